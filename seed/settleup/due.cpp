@@ -171,7 +171,6 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
         Due due{address, one_receiver, payee,
                 billed.all.empty() ? brought : delivered(dbcur, contract, receivers, billed, payee.name)};
-        due.is_deferred = payee.is(po::f_deferred);
         for (const Delivery& one : due.deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
             for (const seed::GrowersStatement& one : earlier_statements(dbcur, contract, payee.name))

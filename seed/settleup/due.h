@@ -12,7 +12,6 @@ struct Due {
     i64 value = 0, advanced = 0;
     Against charges;  // on which accounts he owes them
     i64 had = 0;      // for statements that are void now
-    bool is_deferred = false;
 
     // Nobody can say yet what he gets: of an advance where no seed has a price, of a settlement where some has none.
     bool waits_for_price(u16 kind) const;

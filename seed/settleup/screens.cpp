@@ -138,13 +138,9 @@ i64 to_settle(u16 dbcur, DMA payee)
     return sum;
 }
 
-bool is_paid_later(u16 dbcur, const Prompts& p, u16 line)
+bool is_paid_later(u16 dbcur, DMA contract, DMA payee)
 {
-    const Record contract(rcred(dbcur, rlget(nullptr, p.contract, line)));
-    const DMA payee = rlget(nullptr, p.payee, line);
-    return contract && std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& one) {
-               return one.name == payee && one.flags & po::f_deferred;
-           });
+    return is_deferred(dbcur, contract, payee, dttos(text_of(is_indirt() ? 44 : 39)));
 }
 
 // What somebody owes comes off his checks once, however many contracts he has: off the first that is paid now.
@@ -158,7 +154,9 @@ void show_sums(const Prompts& p)
         if (!is_blank(text_of(p.paid, line)))
             too_much[rlget(nullptr, p.payee, line)] += std::max<i64>(-cents_at(p.left, line), 0);
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line) {
-        const bool is_marked = !is_blank(text_of(p.paid, line)), waits = has_checks && is_paid_later(dbcur, p, line);
+        const bool is_marked = !is_blank(text_of(p.paid, line)),
+                   waits = has_checks &&
+                           is_paid_later(dbcur, rlget(nullptr, p.contract, line), rlget(nullptr, p.payee, line));
         i64 left = cents_at(p.left, line);
         if (has_checks) {
             const DMA payee = rlget(nullptr, p.payee, line);
@@ -358,7 +356,8 @@ void list_due()
     if (is_unclear(p)) return;
     const std::vector<Due> all = fill_list(p);
     const bool is_anybody = !all.empty();
-    const u16 dbcur = krt_pws()->G_dbapl, year = u16(sbtol(text_of(p.year)));
+    const u16 dbcur = krt_pws()->G_dbapl, listed = u16(sbtol(text_of(p.year)));
+    const u16 year = is_anybody ? listed : u16(0);  // who waits for the money of another crop hears why
     std::string text = is_anybody ? "" : "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
     const auto tell = [&text](const char* what, const std::string& which, const char* remedy) {
         if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
@@ -456,7 +455,8 @@ u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction, std::vector<DMA>&
     leave_out_unwanted(request);
     const u16 own = kind == members_settlement && !due.payee.is(po::f_member) ? u16(others_settlement) : kind;
     return (kind == harvest_advance ? advance_harvest : pay_progress)(
-        own, due.is_deferred, [&] { return is_as_listed(dbcur, due, kind); }, statements);
+        own, is_paid_later(dbcur, due.contract, due.payee.name), [&] { return is_as_listed(dbcur, due, kind); },
+        statements);
 }
 
 using Line = std::array<DMA, 3>;  // payee, contract, receiver

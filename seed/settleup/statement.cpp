@@ -127,12 +127,26 @@ u16 day_of_payment(const std::string& month_and_day, u16 from)
     return day >= from ? day : dttos((usual + std::to_string(std::stoi(year) + 1)).c_str());
 }
 
+// The next year is the one behind his crop's: who is paid after his day in it has waited already.
+bool is_deferred(u16 dbcur, DMA contract, DMA payee, u16 day)
+{
+    const Record order(rcredf(dbcur, contract, po::file)), name(rcredf(dbcur, payee, rec::name::file));
+    const auto waits = [payee](const seed::GrowerShare& one) {
+        return one.name == payee && one.flags & po::f_deferred;
+    };
+    if (!order || std::ranges::none_of(seed::growers_on(order), waits)) return false;
+    const i32 crop_year = sbtol(fdget(order, po::crop_year, 1));
+    const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
+    const std::string terms = vendor ? text_in(vendor, rec::ap::da) : "";
+    return !crop_year || day < day_of_payment(terms, dttos(("0101" + std::to_string(crop_year + 1)).c_str()));
+}
+
 void Statement::put_head(const std::string& title, const std::string& due_text)
 {
     fdput(record_, pi::description, 1, title.c_str());
     std::string type = p_.payee.is(po::f_member) ? "Type: member, " : "Type: non-member, ";
     type += p_.payee.is(po::f_grower) ? "grower, " : "landlord, ";
-    type += p_.payee.is(po::f_deferred) ? "pmt deferred to " : due_text.empty() ? "pmt due now" : "pmt due now ";
+    type += p_.deferred ? "pmt deferred to " : due_text.empty() ? "pmt due now" : "pmt due now ";
     fdput(record_, pi::description, 2, (type + due_text).c_str());
 }
 

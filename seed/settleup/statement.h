@@ -37,6 +37,7 @@ std::vector<Delivery> deliveries_in(const Payment& p);
 i64 fraction_of(const Payment& p);
 std::string title_for(u16 kind, const std::string& typed);
 u16 day_of_payment(const std::string& month_and_day, u16 from);
+bool is_deferred(u16 dbcur, DMA contract, DMA payee, u16 day);  // who is paid on that day, or waits for his own
 std::string shown_day(u16 day);
 std::string percent_text(i64 hundredths);
 u16 invoice_day(const Payment& p);
