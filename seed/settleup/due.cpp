@@ -234,11 +234,11 @@ static bool has_its_loads(u16 dbcur, const seed::GrowersStatement& statement)
     return std::ranges::includes(there, statement.paid_for);
 }
 
-Unpaid statements_unpaid(u16 dbcur, u16 crop_year)
+Unpaid statements_unpaid(u16 dbcur)
 {
     Unpaid found;
     std::set<DMA> known;  // a statement may be for several contracts
-    each_contract(dbcur, crop_year, [&](MMD* contract) {
+    each_contract(dbcur, 0, [&](MMD* contract) {
         for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
             const trade::Invoice statement = trade::read_invoice(dbcur, one.address);
             const i64 open = statement ? statement.total() - statement.paid() : 0;

@@ -22,11 +22,11 @@ struct Due {
 // By contract and payee, as the contracts stand; who has got this payment already is left out.
 std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 // Statements that are still owed: their check is void, or nobody has written one. Growers had that payment as far as
-// all_due knows. Nobody is owed what he hasn't brought.
+// all_due knows. Nobody is owed what he hasn't brought. Of all crops: some wait for their money until the next year.
 struct Unpaid {
     std::string to_pay, to_void;
 };
-Unpaid statements_unpaid(u16 dbcur, u16 crop_year);
+Unpaid statements_unpaid(u16 dbcur);
 // Receivers that came, or were corrected, when their growers had been settled with: no statement is for what they say.
 std::string settled_without(u16 dbcur, u16 crop_year);
 // Who is paid by bills for what has come, and so by no statement, with the receivers that brought it.

@@ -368,7 +368,7 @@ void list_due()
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
          ".\rName their invoices on the receipt first.");
-    const auto [to_pay, to_void] = statements_unpaid(dbcur, year);
+    const auto [to_pay, to_void] = statements_unpaid(dbcur);
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ", to_pay, "");
     tell("These statements are for loads that are gone, or that others brought: ", to_void,
          ".\rVoid them, then list anew.");
@@ -379,7 +379,7 @@ void list_due()
          settled_without(dbcur, year), ".\rVoid the checks and those statements, then list and pay all of it anew.");
     tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
          ".\rGive it one with a price, or put the receiver right.");
-    tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, year), "");
+    tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, listed), "");
     tell("These had other checks. What was for the crop they would get again: ", others,
          ".\rPut such a check on the account payable, and list anew.");
     text = text.substr(0, 900);
