@@ -169,6 +169,8 @@ private:
     bool take_line(MMD* contract, u16 line);
     u16 year_said(const uchar* text) const;
     u16 crop_year() const;
+    void follow_crop_year(u16 before);
+    void leave_last_crop();
     Record production_on(u16 line) const;
     void take_further_lines(MMD* contract, u16 line);
     void take_agreed(MMD* contract, u16 line);

@@ -60,7 +60,21 @@ void SeedOrder::take_further_lines(MMD* contract, u16 line)
 void SeedOrder::enter_crop_year()
 {
     if (is_looked_for(*this) || change_refused(*this) || !(pws->G_control & GC_CHANGED)) return;
-    const u16 before = year_said(pws->G_old_kout), now = crop_year();
+    follow_crop_year(year_said(pws->G_old_kout));
+}
+
+// A contract that is copied once its harvest is over is for the next one. Vendors still sell seed of the last.
+void SeedOrder::leave_last_crop()
+{
+    const u16 before = crop_year(), now = year_said(nullptr);
+    if (!is_contract() || !on_screen(p_.p_PY) || before >= now) return;
+    set(p_.p_PY, std::to_string(now).c_str());
+    follow_crop_year(before);
+}
+
+void SeedOrder::follow_crop_year(u16 before)
+{
+    const u16 now = crop_year();
     if (before == now) return;
     for (u16 line = lines(); line; --line)
         if (const Record contract = production_on(line); contract && !is_part(line))
