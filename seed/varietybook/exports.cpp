@@ -46,6 +46,7 @@ static void quit()
     const u16 dbcur = krt_pws()->G_dbapl;
     const std::string filter = own ? reinterpret_cast<const char*>(own->filter) : "";
     Shared::quit();
+    if (!document::holds(rights::items, RIGHT_CHANGE)) return;  // the others' lots would be hidden
     uchar kept[100];
     GetModscreenCounter(dbcur, "inventory", "LF", 0, kept, 99);
     if (own && filter != reinterpret_cast<char*>(kept))
