@@ -758,6 +758,21 @@ std::vector<Seed> CostRuns::give_back(MMD* invoice, std::vector<SeedMove> before
     return changed;
 }
 
+static i64 pounds_of(const SeedMove& line)
+{
+    return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
+}
+
+// A pound costs what it did when it went in: what was lost on the way is no part of it, unless somebody has typed another
+// cost.
+static Worth part_in(const SeedMove& made, const SeedMove& used, const Worth& worth)
+{
+    const i64 went_in = -pounds_of(used), came_out = pounds_of(made);
+    if (came_out >= went_in) return worth;
+    const i64 alike = share(worth_of(used), came_out, went_in);
+    return std::abs(worth_of(made) - alike) <= rounding(made.done.quantity) ? part_of(worth, came_out, went_in) : worth;
+}
+
 // What came out of it, each by its weight; by what it was worth where somebody has typed that.
 std::vector<Seed> CostRuns::share_out(MMD* process)
 {
@@ -772,7 +787,8 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
             const u16 number = line.second.second;
             Worth& whose = is_beside && number <= made.size() ? beside[number - 1u] : rest;
-            for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += part.worth[i];
+            const Worth more = &whose == &rest ? part.worth : part_in(made[number - 1u], part.line, part.worth);
+            for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += more[i];
             stays |= part.stays;
         }
     if (stays) {
@@ -781,9 +797,6 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
             if (line.first == address) part.stays = true;  // also what comes back into its lot
     }
     const auto takes = [&](const SeedMove& line) { return takes_cost(process, line); };
-    const auto pounds_of = [&](const SeedMove& line) {
-        return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
-    };
     const bool any_takes = std::ranges::any_of(made, takes);
     if (shares_all(process)) {  // what was typed stays when nothing pays for it, and is paid first when something does
         i64 went_in = 0, came_out = 0;
