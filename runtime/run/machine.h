@@ -132,6 +132,7 @@ struct Run {
     bool on_own_screen = true;      // else that of whoever started it, where it writes nothing
     bool is_of_opener = false;      // prints the document on the screen behind
     bool is_for_file = false;       // asked for as a file: no document counts as printed by it
+    u16 day_told = 0;  // of a question: far from today
     i16 (*may_see)(DMA) = nullptr;  // where a salesman is limited to his own sales
     std::shared_ptr<Outcome> outcome;
     std::vector<ToMark> documents;

@@ -1,5 +1,6 @@
 // A run: the program's main part opens the launch screen, whose keys start the printing.
 #include "accounting.h"
+#include "far_days.h"
 #include "keyentry.h"
 #include "machine.h"
 #include "natives.h"
@@ -7,6 +8,7 @@
 #include "screen.h"
 #include "printing.h"
 #include "unseen.h"
+#include "rec/screen.h"
 
 using namespace program;
 
@@ -389,6 +391,22 @@ void run()
     tell_missing(pws, named);
 }
 
+// Lists look back: 1231 typed in January is next December, and the list would be that of today. The key that ended the entry
+// would print before anybody has read it; pressed once more, it means that day.
+static void tell_far_day(PWS* pws, Run& run)
+{
+    if (!(sbtol(fdget(pws->screenMMD, rec::screen::action, pws->G_prompt)) & PA_DATE)) return;
+    const u16 day = dttos(fdget(nullptr, pws->G_prompt, 1));
+    if (std::exchange(run.day_told, day) == day || day < gbl->G_sys_date || !is_far_from_today(day)) return;
+    uchar text[12];
+    using_(11, "' /  / '", text, stodt(day), nullptr);
+    message(MSGF_TIMED, (std::string(ctext(text).line()) + " is far from today").c_str());
+    const u16 key = u16(pws->G_lastkey);
+    if (pws->G_action != EXIT_KEY || (key != KEY_RUN && key != KEY_PRINT && key != KEY_TO_FILE)) return;
+    pws->G_control |= GC_STAY;
+    stop_funcs();
+}
+
 // Entry of the launch screen: the number in G_arg is that of a line in the program's jump table.
 void basic()
 {
@@ -412,6 +430,7 @@ void basic()
         return;
     }
     run->has_launch_keys = number != entry_screen;
+    if (number > entry_report) tell_far_day(pws, *run);
     if (number == entry_screen) cpn(run->program->name.c_str(), pws->ScreenName, 80);  // callers wait for that name
     run_from(*run, pc);
     if (!run->has_launch_keys) put_launch_keys(0);  // a program that asks for nothing

@@ -1,14 +1,10 @@
 // Days so far away that they are most likely a slip of whoever typed them.
 #pragma once
-#include "document.h"
-
-namespace document
-{
+#include <cstdlib>
+#include "workspace.h"
 
 inline bool is_far_from_today(u16 day)
 {
     constexpr int half_a_year = 183;
-    return std::abs(day - gbl->G_sys_date) > half_a_year;
+    return std::abs(day - KRT_get_global()->G_sys_date) > half_a_year;
 }
-
-}  // namespace document
