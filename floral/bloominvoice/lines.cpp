@@ -292,6 +292,7 @@ void Invoice::take_column(u16 column, u16 line)
         return own_.sells_seed ? price_seed(line) : price_again(line);
     if (column != p_.p_DS || is_blank(text_of(column, line))) return;
     if (is_blank(pws->G_old_kout)) give_defaults(line);  // other words for the same thing change nothing else
+    if (own_.sells_seed) seed::tell_seed_in_words(p_.p_IN, column, line);
     go_on_from_words(line);
 }
 

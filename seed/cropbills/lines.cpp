@@ -495,6 +495,7 @@ void SeedBill::follow(u16 column, u16 line)
         return;
     }
     if (column == p_.p_RA) return show_tax(line);
+    if (column == p_.p_DS) seed::tell_seed_in_words(p_.p_IN, column, line);
     if (has_price && !tells_sum && column != p_.p_AM && column != p_.p_DS) set_line(p_.p_AM, line, "");
     show_amount(line);
     if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));

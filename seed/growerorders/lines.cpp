@@ -270,6 +270,7 @@ void SeedOrder::enter_line()
     if (is_looked_for(*this, p_.p_DS, p_.p_UC) || change_refused(*this)) return;
     if (!(pws->G_control & GC_CHANGED)) return;
     if (column == p_.p_DS && !is_empty(column, line)) {
+        seed::tell_seed_in_words(p_.p_IN, column, line);
         if (!rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_account);
         if (is_empty(p_.p_UC, line) && pws->G_action == EXIT_ENTER)
             go_to(pws, on_screen(p_.p_CP) ? p_.p_CP : p_.p_UC, line);

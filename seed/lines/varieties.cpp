@@ -47,6 +47,16 @@ Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& packa
     return Entry::chosen;
 }
 
+void tell_seed_in_words(u16 seed_column, u16 words, u16 line)
+{
+    const std::string typed = text_in(nullptr, words, line);
+    const u16 dbcur = get_thread_dbcur();
+    if (typed.empty() || typed.find(' ') != typed.npos || rlget(nullptr, seed_column, line) ||
+        !find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, typed.find('.')).c_str()))
+        return;
+    message(MSGF_TIMED, (typed + " is only text in \"Description\": there is no seed on this line").c_str());
+}
+
 void show_variety(u16 prompt_number, MMD* variety)
 {
     set_link(prompt_number, 1, variety ? fdget(variety, rec::variety::number, 1) : nullptr,

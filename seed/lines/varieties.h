@@ -15,6 +15,8 @@ constexpr char live_mark[] = ".";  // on file, where a line that is priced by li
 // The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
 // lot was chosen, with its place.
 document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package);
+// One Enter too many, and the lot stands among the words of its line: that sells, or orders, a text.
+void tell_seed_in_words(u16 seed_column, u16 words, u16 line);
 // A variety without a lot, as contracts and crops have one: its number, and behind it what it is. Empty: none.
 Record enter_variety(PWS* pws, u16 prompt);
 void show_variety(u16 prompt, MMD* variety);   // null: none
