@@ -145,7 +145,7 @@ bool Process::is_charged_to_nobody()
         return refuse(*this, p_.p_NM, "Who owes what the cleaning costs? Type the customer, or take the charges off.");
     if (charges_others() || is_asked_of_nobody()) return true;
     const u16 day = on_screen(p_.p_DT2) ? dttos(text_of(p_.p_DT2)) : u16(0);
-    return day && day != dttos(text_of(p_.p_DT)) && !period_allows(day, "Date of the charges", "file");
+    return day && day != dttos(text_of(p_.p_DT)) && !day_allows_run(day, "Date of the charges", "file");
 }
 
 // Settlements go by contract, and statements to customers.

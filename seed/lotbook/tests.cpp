@@ -1,6 +1,7 @@
 // Laboratory tests: replicates and their average, the parts that make up all of the seed, and what of it is pure and
 // lives.
 #include "lotbook.h"
+#include "../../document/posted.h"
 
 using namespace document;
 
@@ -98,15 +99,6 @@ void Lot::mix()
     if (pure) balance(1, p_.p_IR);
 }
 
-// Nobody has tested tomorrow: 1116 typed in January is last November. That test would be the newest until then.
-static void put_before_today(u16 dates, u16 line)
-{
-    std::string day = text_in(nullptr, dates, line);
-    if (day.size() != 8 || dttos(day.c_str()) <= gbl->G_sys_date) return;
-    day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) - 1));
-    if (const u16 before = dttos(day.c_str()); before && before <= gbl->G_sys_date) set_line(dates, line, day.c_str());
-}
-
 void Lot::enter_test()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
@@ -115,7 +107,7 @@ void Lot::enter_test()
     const std::string germination = text_in(nullptr, p_.p_TN, pws->G_fldlin),
                       purity = text_in(nullptr, p_.p_PS, pws->G_fldlin);
     empty_deleted_line();
-    if (!is_deleted && (column == p_.p_GD || column == p_.p_PD)) put_before_today(column, pws->G_fldlin);
+    if (!is_deleted && (column == p_.p_GD || column == p_.p_PD)) take_past_day(column, pws->G_fldlin);
     const auto is_one_of = [column](std::initializer_list<u16> columns) {
         return std::find(columns.begin(), columns.end(), column) != columns.end();
     };
