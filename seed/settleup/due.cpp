@@ -242,8 +242,10 @@ Unpaid statements_unpaid(u16 dbcur)
         for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
             const trade::Invoice statement = trade::read_invoice(dbcur, one.address);
             const i64 open = statement ? statement.total() - statement.paid() : 0;
-            if (open <= 0 || statement.due() > gbl->G_sys_date || !known.insert(one.address).second) continue;
-            std::string& text = has_its_loads(dbcur, one) ? found.to_pay : found.to_void;
+            if (open <= 0 || !known.insert(one.address).second) continue;
+            const bool is_owed = has_its_loads(dbcur, one);
+            if (is_owed && statement.due() > gbl->G_sys_date) continue;
+            std::string& text = is_owed ? found.to_pay : found.to_void;
             text += (text.empty() ? "" : ", ") + statement.number() + " (" +
                     text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
                     trimmed(listed_amount(open, "###,###,###^##"));
