@@ -1,5 +1,5 @@
 // What growers get is what their seed has cost. Most of it is gone by then: the cost follows to whoever took it.
-#include "settleup.h"
+#include "due.h"
 #include "../../document/desk.h"
 #include "../lines/cost_runs.h"
 #include "rec/lot.h"
@@ -87,7 +87,8 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
             const DMA contract = rlget(statement, pi::order, line), receiver = rlget(statement, pi::receiver, 1);
-            if (!move.seed.lot || !move.posted.value_or(0) || !contract) continue;
+            const bool has_run = !is_blank(fdget(statement, pi::ran_from, line));
+            if (has_run || !move.seed.lot || !move.posted.value_or(0) || !contract) continue;
             const auto [came, is_new] = known.try_emplace({contract, receiver, move.seed.lot, payee});
             if (is_new) came->second = loads_into(dbcur, contract, receiver, move.seed.lot, payee);
             if (came->second.empty()) continue;
@@ -132,11 +133,23 @@ bool run_on(u16 dbcur, const Brought& lot, const seed::FormerPeriods& former)
         const Brought::Line& line = lot.lines[n];
         Record statement;
         if (!hold_other(dbcur, line.statement, statement) || !statement) return false;
+        if (!is_blank(fdget(statement, pi::ran_from, line.number))) return false;  // another station was there first
         fdput(statement, pi::ran_from, line.number, seed::came_text(line.came).c_str());
         former.remember(statement);
         if ((!n && !runs.carry_out(statement)) || !rcwrt(dbcur, statement)) return false;
     }
     return true;
+}
+
+// Who sells, or uses, seed that is paid takes his part of the money at once, and would bear it twice.
+bool was_taken_since(u16 dbcur, const Brought& lot)
+{
+    const DMA first = std::ranges::min(lot.lines, {}, &Brought::Line::statement).statement;
+    bool was_taken = false;
+    each_move_since(dbcur, lot.seed, 0, [&](const SeedMove& move) {
+        was_taken |= move.seed.lot == lot.seed.lot && move.done.quantity < 0 && move.of.document > first;
+    });
+    return was_taken;
 }
 
 seed::FormerPeriods former_periods_of(u16 dbcur, const std::map<DMA, Brought>& lots)
@@ -150,10 +163,9 @@ seed::FormerPeriods former_periods_of(u16 dbcur, const std::map<DMA, Brought>& l
 
 }  // namespace
 
-void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
+static void run_all(u16 dbcur, const std::map<DMA, Brought>& lots)
 {
     std::string left;
-    const std::map<DMA, Brought> lots = brought_by(dbcur, statements);
     const seed::FormerPeriods former = former_periods_of(dbcur, lots);
     for (const auto& [address, lot] : lots) {
         const OwnStep alone;
@@ -164,8 +176,27 @@ void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
     if (!left.empty())
         message(MSGF_NOTE | MSGF_LOG,
                 ("The growers are paid. Somebody is changing a document with seed of lot " + left +
-                 ": what was sold and used of it keeps the cost it had, until their statements are voided and "
-                 "the growers paid anew.")
+                 ": what was sold and used of it keeps the cost it had. When that is filed, F5 makes up for it.")
+                    .c_str());
+}
+
+void run_costs_on(u16 dbcur, const std::vector<DMA>& statements) { run_all(dbcur, brought_by(dbcur, statements)); }
+
+void make_up_for_costs(u16 dbcur)
+{
+    std::map<DMA, Brought> lots = brought_by(dbcur, statements_not_run(dbcur));
+    std::string taken;
+    std::erase_if(lots, [&](const auto& one) {
+        if (!was_taken_since(dbcur, one.second)) return false;
+        taken += (taken.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, one.first)), rec::lot::number);
+        return true;
+    });
+    if (!lots.empty()) run_all(dbcur, lots);
+    if (!taken.empty())
+        message(MSGF_NOTE | MSGF_LOG,
+                ("What was sold and used of lot " + taken +
+                 " before its growers were paid keeps the cost it had, until their statements are voided and the "
+                 "growers paid anew.")
                     .c_str());
 }
 

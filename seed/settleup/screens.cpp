@@ -354,6 +354,7 @@ void list_due()
 {
     const Prompts p = prompts();
     if (is_unclear(p)) return;
+    if (holds(rights::receipts, RIGHT_ADD)) make_up_for_costs(krt_pws()->G_dbapl);
     const std::vector<Due> all = fill_list(p);
     const bool is_anybody = !all.empty();
     const u16 dbcur = krt_pws()->G_dbapl, listed = u16(sbtol(text_of(p.year)));

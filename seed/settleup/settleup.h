@@ -124,6 +124,7 @@ using StillDue = std::function<bool()>;
 u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
 u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
 void run_costs_on(u16 dbcur, const std::vector<DMA>& statements);  // when all of them are made
+void make_up_for_costs(u16 dbcur);  // where somebody had such seed then, or the program came to an end
 
 MMD* new_request(DMA name, double amount);
 GL account_owed_on(const trade::Invoice& invoice);
