@@ -222,6 +222,7 @@ private:
     i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
     void ask_about_freight();
+    void ask_about_trucks(u16 line);
     void tell_what_came();
     bool tells_what_never_came();     // false: he is to part a line
     bool pays_growers_again() const;  // and the clerk thought better of it
@@ -241,6 +242,7 @@ private:
     Record before_;                               // as it was filed last
     bool is_back_ = false;                        // no longer void
     bool ends_ = false;                           // it is about to be voided or deleted
+    std::set<u16> typed_anew_;                    // lines whose trucks were, while it was void
     std::map<u16, bool> came_meanwhile_;          // lines, by receivers while it was void; true: counted on its order
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };

@@ -170,6 +170,20 @@ bool SeedBill::tells_what_never_came()
     return true;
 }
 
+// A bill comes back, and the trucks that it was for are void: others may have been typed for them, with other weights.
+void SeedBill::ask_about_trucks(u16 line)
+{
+    const std::vector<seed::Unbilled> was_for = received_on_line(line);
+    if (was_for.empty() || counted(line) <= 0 || std::ranges::any_of(was_for, &seed::Unbilled::receiver)) return;
+    std::set<std::string> numbers;
+    for (const seed::Unbilled& load : loads_left(rlget(nullptr, u16(p_.p_IN + 1), line)))
+        if (load.receiver > was_for.back().load.filed) numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+    const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
+                             "\rand is in stock already? After No its own is still to come";
+    if (!numbers.empty() && yesno(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF) typed_anew_.insert(line);
+    show_variance(line);
+}
+
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
@@ -460,6 +474,8 @@ bool SeedBill::objects(Fate fate)
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
     ends_ = fate != Fate::unvoided;
     if (!ends_) {
+        typed_anew_.clear();
+        for (u16 line = 1, last = lines(); line <= last; ++line) ask_about_trucks(line);
         tell_what_came();
         if (pays_growers_again()) return true;
         const Record back = came_meanwhile_.empty() ? copy_of(own_.record) : typed_bill();

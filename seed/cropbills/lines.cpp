@@ -205,6 +205,7 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     if (!is_received(line)) return {};
     const i64 now = in_stock(line);
     if (now < 0) return never_came(line);
+    if (typed_anew_.contains(line)) return seed::take_unbilled(loads, now);
     i64 filed = 0;
     MMD* const bill = filed_last();
     const std::vector<seed::BilledLoad> before = loads_filed(line);
