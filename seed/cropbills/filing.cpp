@@ -174,10 +174,11 @@ bool SeedBill::tells_what_never_came()
 void SeedBill::ask_about_trucks(u16 line)
 {
     const std::vector<seed::Unbilled> was_for = received_on_line(line);
-    if (was_for.empty() || counted(line) <= 0 || std::ranges::any_of(was_for, &seed::Unbilled::receiver)) return;
+    const auto gone = std::ranges::find(was_for, DMA(0), &seed::Unbilled::receiver);
+    if (gone == was_for.end() || counted(line) <= 0) return;
     std::set<std::string> numbers;
     for (const seed::Unbilled& load : loads_left(rlget(nullptr, u16(p_.p_IN + 1), line)))
-        if (load.receiver > was_for.back().load.filed) numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+        if (load.receiver > gone->load.filed) numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
     const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                              "\rand is in stock already? After No its own is still to come";
     if (!numbers.empty() && yesno(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF) typed_anew_.insert(line);
