@@ -3,6 +3,7 @@
 #include "editing.h"
 #include "../include/cut_decimals.h"
 #include "ranges.h"
+#include "rec/screen.h"
 
 constexpr Action GO_ON = 200;  // the next rule decides
 
@@ -254,6 +255,13 @@ static bool takes_figures(const Edit& e)
     return is_amount(e) || (is_listed(e.f->allowed_chars, '0') && is_listed(e.f->allowed_chars, '.'));
 }
 
+// "60#" are pounds, and "-5%" of a price no five dollars. Percentages say so in their captions, or have no cents.
+static bool is_unit_sign(const Edit& e, u16 c)
+{
+    return c == '#' || (c == '%' && decimals_of(e.f) && e.is_prompt_line() &&
+                        !srhc(fdget(e.pws->screenMMD, rec::screen::caption, e.pws->G_prompt), '%'));
+}
+
 static void note_refused(const Edit& e, u16 c)
 {
     const bool is_touched = e.f->state & ED_TOUCHED;
@@ -262,7 +270,7 @@ static void note_refused(const Edit& e, u16 c)
     if (!takes_figures(e)) return;
     if (is_digit(c) && c != '0' && has_all_decimals(e)) e.f->state |= ED_CUT_DECIMALS;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
-    if (is_letter(c) && is_touched && is_amount(e)) letters.behind = true;
+    if ((is_letter(c) || is_unit_sign(e, c)) && is_touched && is_amount(e)) letters.behind = true;
     if (c == ',' || c == '/' || c == ':')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
     else if (!is_digit(c) && !is_letter(c) && c != ' ' && c != '.' && is_touched && has_figures(e))
