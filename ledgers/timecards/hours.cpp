@@ -258,14 +258,14 @@ bool Ticket::propose_overtime(u16 line)
         excess = std::min(excess, left);  // what the lines before are over was declined there
         if (excess <= 0 || !(noyes(MSGF_BOX, question) & 0xFF)) return false;
         left -= excess;
+        day -= excess;
         week -= excess;
         make_overtime_line(from, excess, factor, own_code | code);
         return made = true;
     };
-    const bool doubled =
-        offer(day + overtime - own_.day_until_double, "Doubletime this date - make O/T line", 20, DOUBLE_TIME);
+    offer(day + overtime - own_.day_until_double, "Doubletime this date - make O/T line", 20, DOUBLE_TIME);
     if (!regular) return made;
-    if (!doubled) offer(day - own_.day_until_overtime, "Overtime this date - make O/T line", 15, OVERTIME);
+    offer(day - own_.day_until_overtime, "Overtime this date - make O/T line", 15, OVERTIME);
     offer(week - own_.week_until_overtime, "Overtime this week - make O/T line", 15, OVERTIME);
     return made;
 }
