@@ -191,11 +191,11 @@ static i64 germination_of_parts(MMD* lot)
     return share(live, 1, total(lot, mix_purity));
 }
 
-// Somebody has, where it isn't what follows from its parts.
+// Somebody has, where it isn't what follows from its parts. One of them that nobody has analysed leaves its purity open.
 static bool is_tested(MMD* lot)
 {
-    return s8btd(fdget(lot, purity, 1)) != total(lot, mix_purity) ||
-           s8btd(fdget(lot, germination, 1)) != germination_of_parts(lot);
+    const i64 pure = s8btd(fdget(lot, purity, 1));
+    return (pure && pure != total(lot, mix_purity)) || s8btd(fdget(lot, germination, 1)) != germination_of_parts(lot);
 }
 
 // process: null when it ends.
@@ -211,12 +211,14 @@ bool Process::test_mixture(DMA address, MMD* process) const
     if (parts.size() < 2) return rcwrt(dbcur, mixture) != 0;  // no mixture any more: nothing is told by its parts
     i64 all = 0, strange = 0, weeds = 0;
     u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF, part = 0;
+    bool is_analysed = true;
     for (const auto& [lot, weight] : parts) all += weight;
     for (const auto& [one, weight] : parts) {
         const Record lot = seed::whole_lot(dbcur, one), its = lot ? linked(dbcur, lot, rec::lot::variety) : Record();
         if (!its) continue;
         const auto of = [&](int field) { return s8btd(fdget(lot, field, 1)); };
         const i64 its_live = seed::germination_of(dbcur, lot);
+        is_analysed &= of(purity) != 0;
         strange += share(of(other_crop), weight, all);
         weeds += share(of(weed_seed), weight, all);
         for (const auto& [field, oldest] : {std::pair{germ_date, &germ_tested}, {purity_date, &purity_tested}})
@@ -230,15 +232,17 @@ bool Process::test_mixture(DMA address, MMD* process) const
         fdput(mixture, field, 1, value ? std::to_string(value).c_str() : "");
     };
     const i64 pure = total(mixture, mix_purity), germinates = germination_of_parts(mixture);
-    put(purity, pure);
-    put(other_crop, strange);
-    put(weed_seed, weeds);
-    put(inert, pure ? 10000 - pure - strange - weeds : 0);
+    if (is_analysed) {
+        put(purity, pure);
+        put(other_crop, strange);
+        put(weed_seed, weeds);
+        put(inert, pure ? 10000 - pure - strange - weeds : 0);
+        if (purity_tested != 0xFFFF) fdput(mixture, purity_date, 1, stodt2000(purity_tested));
+    }
     put(germination, germinates);
     fdput(mixture, hard_seed, 1, germinates ? "0" : "");  // it is in there: none of a master's comes on top
     put(pls, germinates ? share(pure, germinates, 10000) : 0);
     if (germinates && germ_tested != 0xFFFF) fdput(mixture, germ_date, 1, stodt2000(germ_tested));
-    if (purity_tested != 0xFFFF) fdput(mixture, purity_date, 1, stodt2000(purity_tested));
     return rcwrt(dbcur, mixture) != 0;
 }
 
