@@ -615,6 +615,25 @@ static bool is_never_on_sale(Card& card)
     return true;
 }
 
+// Its flag stands on another page than its parts.
+static bool keeps_parts_in_stock(Card& card)
+{
+    const kept_static& block = card.block;
+    if (card.kind.file != &GBL::invfile) return false;
+    const u16 parts = prompt_with(block, 'R', rec::inv::part), flags = prompt_with(block, 'B', u16(-rec::inv::flags));
+    if (!parts || !flags || !(block.typed_on[parts] || block.typed_on[flags])) return false;
+    if (btflag(text_of(flags)) & (rec::inv::f_kit | rec::inv::f_no_stock)) return false;
+    bool in_stock = false;
+    for (u16 line = 1; line <= rllin(nullptr, parts); ++line)
+        if (const Record part(rcred(card.dbcur, rlget(nullptr, parts, line))); part)
+            in_stock |= !(fixget<u16>(part, rec::inv::flags) & rec::inv::f_no_stock);
+    if (!in_stock || user_agrees("?It isn't flagged as a kit: its parts stay in stock when it is sold - file anyway"))
+        return false;
+    page(ck_whichpage(flags));
+    go_to(card.pws, flags);
+    return true;
+}
+
 // Who closes December by "0101" has typed the first day of the year that ends.
 static bool opens_periods_again(Card& card)
 {
@@ -634,7 +653,9 @@ static bool opens_periods_again(Card& card)
 bool Card::refuses()
 {
     if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate))) return true;
-    if (leaves_stock_behind(*this) || is_never_on_sale(*this) || opens_periods_again(*this)) return true;
+    if (leaves_stock_behind(*this) || is_never_on_sale(*this) || keeps_parts_in_stock(*this) ||
+        opens_periods_again(*this))
+        return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice() || gives_up_own_id(*this)))
         return true;
