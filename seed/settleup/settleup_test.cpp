@@ -62,7 +62,9 @@ TEST_F(Settlement, DaysOfPaymentComeEachYear)
     const auto day = [](const char* text) { return dttos(text); };
     EXPECT_EQ(day_of_payment("1115", day("12012026")), day("11152027"));
     EXPECT_EQ(day_of_payment("1215", day("12012026")), day("12152026"));
-    EXPECT_EQ(day_of_payment("", day("12012026")), day("01012027"));
+    EXPECT_EQ(day_of_payment("1/15", day("12012026")), day("01152027"));
+    for (const char* none : {"", "1301", "0229"})
+        EXPECT_EQ(day_of_payment(none, day("12012026")), day("01012027")) << none;
 }
 
 TEST_F(Settlement, TitlesBeginWithWhatIsPaid)

@@ -118,13 +118,17 @@ static std::string on_prompt(const Payment& p, u16 on_indirt, u16 elsewhere)
 u16 invoice_day(const Payment& p) { return dttos(on_prompt(p, 44, 39).c_str()); }
 std::string typed_title(const Payment& p) { return on_prompt(p, 47, 43); }
 
-// The next time that his day of payment comes: "0101" is the first of January.
+// The next time that his day of payment comes: "0115" and "1/15" are January 15. Without one it is the first of January.
 u16 day_of_payment(const std::string& month_and_day, u16 from)
 {
-    const std::string usual = month_and_day.size() < 4 ? "0101" : month_and_day.substr(0, 4);
-    const std::string year = std::string(ctext(stodt2000(from)).line()).substr(4);
-    const u16 day = dttos((usual + year).c_str());
-    return day >= from ? day : dttos((usual + std::to_string(std::stoi(year) + 1)).c_str());
+    const char* const sign = month_and_day.find_first_of("/-") == std::string::npos ? "" : "/";
+    const auto day_in = [&](int year) {
+        const u16 day = dttos((month_and_day + sign + std::to_string(year)).c_str());
+        return day ? day : dttos(("0101" + std::to_string(year)).c_str());
+    };
+    const int year = std::stoi(std::string(ctext(stodt2000(from)).line()).substr(4));
+    const u16 day = day_in(year);
+    return day >= from ? day : day_in(year + 1);
 }
 
 // The next year is the one behind his crop's: who is paid after his day in it has waited already.
