@@ -444,6 +444,7 @@ namespace
 struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
+    std::string later;  // who has a statement, and no check beside those of others
     std::vector<DMA> statements;
     std::set<DMA> payees;
     bool is_broken_off = false, is_owed = false;
@@ -524,6 +525,7 @@ void tell(const Run& run, bool has_checks, const std::string& waiting)
     if (waits) text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
+    if (has_checks && !run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
     for (const std::string& name : run.had_too_much)
         text += "\rHas had more than the crop is worth, and gets no check: " + name;
@@ -577,8 +579,10 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
             run.not_paid.push_back(name + (result == has_changed ? ", whose deliveries have changed meanwhile" : ""));
         else if (due.left(kind, fraction) < 0)
             run.had_too_much.push_back(name);
-        else
-            ++run.paid, run.is_owed |= due.left(kind, fraction) > 0;
+        else if (++run.paid; due.left(kind, fraction) > 0) {
+            run.is_owed = true;
+            if (is_paid_later(dbcur, due.contract, due.payee.name)) run.later += (run.later.empty() ? "" : ", ") + name;
+        }
     }
     reset_ctrlc();
     run_costs_on(dbcur, run.statements);
