@@ -192,6 +192,7 @@ private:
     void follow_operation(const Operation& before);
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
     void leave_list(const Side& side) const;
+    void tell_other_variety(const Seed& made) const;
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void drop_empty_lines(const Side& side);
 

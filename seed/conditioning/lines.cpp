@@ -196,6 +196,23 @@ void Process::leave_list(const Side& side) const
     go_to(pws, to, line_to_type(to));
 }
 
+// What is done to seed leaves it what it is. Beside it, screenings and mixtures may be something else.
+void Process::tell_other_variety(const Seed& made) const
+{
+    if (is_on(Plant::receiver) || is_on(Plant::compose) || !operation().makes_seed() || is_supply(made)) return;
+    const auto is_same = [&](DMA variety) { return seed::is_same_variety(dbcur, variety, made.variety); };
+    const Record went_in = variety_of(dbcur, seed_at(in, 1)), comes_out = variety_of(dbcur, made);
+    if (!went_in || !comes_out) return;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const DMA used = seed_at(in, line).variety;
+        if (is_same(used)) return;
+        for (u16 other = 1; other <= lines(out); ++other)
+            if (used && seed::is_same_variety(dbcur, used, seed_at(out, other).variety)) return;
+    }
+    message(MSGF_TIMED,
+            (text_in(comes_out, rec::variety::name) + " comes out of " + text_in(went_in, rec::variety::name)).c_str());
+}
+
 void Process::enter_seed()
 {
     const Side& side = pws->G_prompt == p_.p_IT ? out : in;
@@ -219,6 +236,7 @@ void Process::enter_seed()
     place_seed(side, line, before, now, package);
     if (is_by_deduction() != was_by_deduction && has_tests()) take_tests();  // whatever was typed first
     follow_lines();
+    if (&side == &out && now.variety != before.variety) tell_other_variety(now);
 }
 
 // Comes out in other bags, or out of bags: as much seed as was proposed, for as much.
