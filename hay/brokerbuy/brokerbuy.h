@@ -74,6 +74,7 @@ private:
     void take_tons(u16 line);
     void typed(u16 column, u16 line);
 
+    bool counts_twice();
     bool list_on_stack(DMA stack, u16 line);
     bool drop_from_stack(DMA stack);
     bool fill_header_stack(DMA stack, i32 sign);

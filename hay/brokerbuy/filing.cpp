@@ -15,6 +15,21 @@ namespace brokerbuy
 
 namespace pi = rec::broker_pi;
 
+// Hay that is bought isn't taken off the stack it is bought from, but comes to the one it goes to.
+bool Purchase::counts_twice()
+{
+    const DMA to = rlget(nullptr, p_.p_ST, 0);
+    for (u16 line = 1; to && line <= lines(); ++line) {
+        if (rlget(nullptr, p_.p_IN, line) != to) continue;
+        const std::string stack = text_in(nullptr, p_.p_ST, 1);
+        if (user_agrees(("?This hay lies in " + stack + " already, and would count twice there - file anyway").c_str()))
+            return false;
+        go_to(pws, p_.p_ST);
+        return true;
+    }
+    return false;
+}
+
 bool Purchase::refuses()
 {
     if (Posted::refuses() || keeps_billed_lines(*this, billed_lines, billed_columns())) return true;
@@ -28,7 +43,7 @@ bool Purchase::refuses()
         if (lacks_stack(*this, p_.p_IN, line) || lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
     if (lacks_stack(*this, p_.p_ST, 1)) return true;
     show_totals();
-    return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head());
+    return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head()) || counts_twice();
 }
 
 void Purchase::touches(Touched& t) const
