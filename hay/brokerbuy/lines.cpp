@@ -14,6 +14,7 @@ namespace brokerbuy
 {
 
 constexpr i64 lightest_line = 125;  // less is no hay that anybody has weighed bale by bale
+constexpr i64 dollar = 100;         // no pound of hay costs so much
 
 void Purchase::look_up(u16 prompt_number)
 {
@@ -55,7 +56,7 @@ bool Purchase::keeps_price(u16 line, DMA stack_before) const
         const Record stack(rcred(dbcur, stack_before));
         return is_agreed(p_.p_UP, line, stack ? ton_price(stack) : 0);
     }
-    return was_typed(p_.p_AM, line) || (own_.record && !was_typed(p_.p_UP, line));  // that may have been meant for a ton
+    return own_.record || was_typed(p_.p_AM, line) || was_typed(p_.p_UP, line);
 }
 
 void Purchase::enter_stack()
@@ -69,9 +70,12 @@ void Purchase::enter_stack()
     if (column == p_.p_ST || entry == Entry::refused || entry == Entry::only_looked) return;
     bool is_converted = !stack != !before;
     if (stack && stack->MMD_RCD->RCD_mlDMA != before) {
-        set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
+        if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
         set_account(p_.p_AC, line, own_.inventory_gl);
-        if (!keeps_price(line, before)) {
+        if (!before && was_typed(p_.p_UP, line) && cents_at(p_.p_UP, line) >= dollar) {  // it was a ton's all along
+            show_amount(line);
+            is_converted = false;
+        } else if (!keeps_price(line, before)) {
             put_cents(p_.p_UP, line, ton_price(stack));
             note_proposed(p_.p_UP, line);
             show_amount(line);
@@ -120,7 +124,6 @@ void Purchase::show_totals()
 // a pound had been .07.
 void Purchase::warn_of_ton_price(u16 line) const
 {
-    constexpr i64 dollar = 100;  // no pound of hay costs so much
     const bool is_ton_price = cents_at(p_.p_QR, line) >= pounds_a_ton && cents_at(p_.p_UP, line) >= dollar;
     const bool is_cut = pws->G_prompt == p_.p_UP && pws->l_flag & ED_CUT_DECIMALS;
     if (pounds_priced(line) != 1 || !(is_ton_price || is_cut)) return;
