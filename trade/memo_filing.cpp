@@ -64,7 +64,14 @@ bool Memo::refuses()
     return true;
 }
 
-const char* Memo::says_nothing() const { return cents_at(pmt.p_GT, 0) ? nullptr : "Memo total is zero"; }
+const char* Memo::says_nothing() const
+{
+    const i64 total = cents_at(pmt.p_GT, 0);
+    if (ledger.purchases && total < 0)
+        return owed() < 0 ? "With a minus, this credit is owed to the vendor"
+                          : "With a minus, this charge is taken off what the vendor gets";
+    return total ? nullptr : "Memo total is zero";
+}
 
 // What others have paid is no matter of a memo that was given back in cash.
 bool Memo::objects(Fate fate)
