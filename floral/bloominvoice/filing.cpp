@@ -71,6 +71,7 @@ bool Invoice::refuses()
         if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
             return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
     }
+    if (own_.sells_seed && refuses_strange_price()) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
         return refuse(*this, p_.p_TR, "Seed is kept for a customer by a sales order, not by a layaway.");

@@ -298,7 +298,7 @@ bool Order::refuses()
     }
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
-    if (own_.sells_seed) return false;
+    if (own_.sells_seed) return refuses_strange_price();
     tell_of_cycle(*this, sales_orders);
     const bool voids = typed_status(*this) & ~status() & STATUS_VOID,
                stays = keeps_invoiced_bills(own_.record, p_.p_JBR) || (voids && stays_for_nurseries("Make it void"));

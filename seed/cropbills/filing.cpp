@@ -353,6 +353,19 @@ static bool has_brought(u16 dbcur, DMA vendor, DMA lot)
     });
 }
 
+// Of what is there; of new seed, or where nothing but freight was paid so far, what it is sold for.
+UnitPrice SeedBill::expected_cost(u16 line, const Seed& seed, bool& has_come) const
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    const UnitPrice cost(unit_cost_of(seed, measure_on(line)));
+    has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
+    const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
+    if (cost && !is_unpaid) return cost;
+    if (!has_come && rlget(nullptr, p_.p_PO, line)) return UnitPrice();
+    const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", counted(line), measure_on(line));
+    return cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
+}
+
 // A trucker names the lot, and how much he has carried, or only what he gets. Nothing else costs so little beside what is
 // there, or says what all of it comes to and not how much that is.
 void SeedBill::ask_about_freight()
@@ -364,15 +377,8 @@ void SeedBill::ask_about_freight()
         const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
         if (!seed.lot || amount <= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
             continue;
-        const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
-        UnitPrice cost(unit_cost_of(seed, measure_on(line)));
-        const bool has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
-        const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
-        if (is_unpaid) cost = UnitPrice();  // other drivers may have been
-        if (!cost && (has_come || !rlget(nullptr, p_.p_PO, line))) {
-            const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", quantity, measure_on(line));
-            cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
-        }
+        bool has_come = false;
+        const UnitPrice cost = expected_cost(line, seed, has_come);
         const int times = has_come ? 5 : 20;  // a first bill may be for seed that is cheap
         const i64 worth = price_of_all(cost, Quantity(quantity));
         const bool is_uncounted = is_blank(text_of(p_.p_QO, line)) && is_blank(text_of(p_.p_QR, line)) &&
@@ -390,6 +396,21 @@ void SeedBill::ask_about_freight()
         set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
         show_variance(line);
     }
+}
+
+bool SeedBill::has_strange_price()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const Measure in = measure_on(line);
+        const bool comes = counted(line) > 0 && !(btflag(text_of(p_.p_LC, line)) & moves_nothing);
+        bool has_come = false;
+        const UnitPrice usual = seed.lot ? expected_cost(line, seed, has_come) : UnitPrice();
+        if (comes && !line_before(line) && price_at(p_.p_UP, line) > usual &&  // else it may be freight
+            seed::refuses_price(*this, p_.p_UP, line, usual, in.unit))
+            return true;
+    }
+    return false;
 }
 
 bool SeedBill::refuses()
@@ -419,6 +440,7 @@ bool SeedBill::refuses()
     }
     if (!tells_what_never_came()) return true;
     ask_about_freight();
+    if (has_strange_price()) return true;
     tell_what_came();
     if (pays_growers_again()) {
         pws->G_control |= GC_STAY;

@@ -120,6 +120,15 @@ void PricedSeed::count_as_agreed(u16 line)
     count_in(columns_.p_HP, parted(agreed->in.package).package + (place.empty() ? "" : ":" + place));
 }
 
+bool PricedSeed::refuses_strange_price()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const auto usual = seed_at(line).variety ? usual_price(line, priced_for(line)) : std::nullopt;
+        if (usual && seed::refuses_price(m_, columns_.p_UP, line, *usual, measure_at(line).unit)) return true;
+    }
+    return false;
+}
+
 void PricedSeed::price_again(u16 line)
 {
     if (DatabaseIsSeedCompany()) return price_seed(line);

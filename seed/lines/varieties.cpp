@@ -8,6 +8,7 @@
 #include "on_file.h"
 #include "remeasured.h"
 #include "waiting_events.h"
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
@@ -387,6 +388,18 @@ uchar unit_typed(std::string_view text)
     return typed && typed->package.empty() ? typed->unit : uchar(0);
 }
 
+// "b" is meant for bags, and "c" for a hundredweight.
+static void tell_what_one_is(const Seed& seed, uchar unit)
+{
+    const bool is_slip = (unit == 'B' || unit == 'C') && measure_of(seed).unit != unit;
+    const auto pounds = is_slip ? converted(seed, one_piece, {unit}, {'L'}) : std::nullopt;
+    if (!pounds) return;
+    const std::string name = unit == 'B' ? "a bushel" : "a hundred thousand seeds";
+    message(MSGF_TIMED, ("1 " + std::string(1, char(unit)) + " is " + name + ", " + trade::quantity_text(*pounds) +
+                         " L. U is for bags, L for pounds.")
+                            .c_str());
+}
+
 bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package)
 {
     const u16 line = pws->G_fldlin;
@@ -399,6 +412,20 @@ bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& packag
                 .vanishes_in({uchar(unit[0]), package}))
             return refuse_typed(pws, costs_nothing);
     set_line(pws->G_prompt, line, unit);
+    tell_what_one_is(seed, uchar(unit[0]));
+    return true;
+}
+
+bool refuses_price(Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit)
+{
+    constexpr i64 times = 20;
+    const UnitPrice price = price_at(column, line);
+    const i64 typed = std::abs(i64(price)), other = std::abs(i64(usual));
+    if (!typed || !other || !was_typed(column, line) || (typed < other * times && other < typed * times)) return false;
+    const auto shown = [](i64 one) { return trimmed(listed_amount(document::share(one, 1, cent))); };
+    const std::string text = "?1 " + std::string(1, char(unit)) + " for " + shown(typed) + "? Usual is " + shown(other);
+    if (user_agrees((text + " - file anyway").c_str())) return false;
+    go_to(m.pws, column, line);
     return true;
 }
 

@@ -60,6 +60,8 @@ struct Packed {
 bool takes_package(PWS* pws, const Seed& seed);
 // The same; "LB" becomes L. Words without seed may have any. Seed with a price has none in which one costs nothing.
 bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package);
+// A pound for the price of a bag, or a bag for that of a pound: what is typed in "column" is far from what is usual.
+bool refuses_price(document::Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit);
 uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
