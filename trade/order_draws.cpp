@@ -540,8 +540,8 @@ private:
     const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
     // From one line of the invoice to the next: two kits may have the same parts, and each is worth what its own are.
     u16 next_ = 1;
-    bool in_kit_ = false;  // on the invoice the parts of a kit follow
-    std::set<u16> kits_;   // the order's lines of that kit; none: it was not ordered
+    bool in_kit_ = false;      // on the invoice the parts of a kit follow
+    std::set<u16> kits_;       // the order's lines of that kit; none: it was not ordered
     std::set<DMA> came_back_;  // items of which the invoice exchanges some
 };
 
@@ -664,6 +664,21 @@ bool reopen_quote(u16 dbcur, DMA address, DMA gone)
     if (!was_taken || !(flags & rec::item_so::f_closed) || flags & rec::item_so::f_keep_open) return true;
     fixput<u16>(quote, rec::item_so::status, u16(flags & ~rec::item_so::f_closed));
     return rcwrt(dbcur, quote) != 0;
+}
+
+std::string made_from(u16 dbcur, MMD* quote, bool only_open_orders)
+{
+    namespace so = rec::item_so;
+    const u16 flags = fixget<u16>(quote, so::status);
+    if (!(flags & so::f_quote) || !(flags & so::f_closed) || flags & so::f_keep_open) return "";
+    for (u16 line = rllin(quote, so::made); line; --line) {
+        const Record made(rcred(dbcur, rlget(quote, so::made, line)));
+        const u16 status = made ? fixget<u16>(made, so::status) : u16(so::f_void);
+        const bool is_order = made && get_file_id(made) == gbl->sofile[dbcur];
+        if (status & so::f_void || (only_open_orders && (!is_order || status & so::f_closed))) continue;
+        return (is_order ? "Order " : "Invoice ") + text_in(made, is_order ? so::number : rec::item_si::number);
+    }
+    return "";
 }
 
 }  // namespace trade

@@ -209,6 +209,8 @@ Record order_with_only(u16 dbcur, Record order, const InvoicedLines& invoiced, c
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.
 bool reopen_quote(u16 dbcur, DMA quote, DMA gone);
+// "Order 4101", the last one that was made from it and stands; empty: none, or the quote is done only by hand.
+std::string made_from(u16 dbcur, MMD* quote, bool only_open_orders);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -354,6 +354,11 @@ void Invoice::enter_order()
         if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
         return keep_order(pws, p_.p_SO, before);
     }
+    const std::string made = found == before ? "" : made_from(dbcur, order, true);
+    if (!made.empty() &&
+        !user_agrees(
+            ("?" + made + " was made from this quote, and stays open beside it - bill the quote anyway").c_str()))
+        return keep_order(pws, p_.p_SO, before);
     bool lent;
     if (!user_takes_order(order, lent) || !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     const char* const notice =

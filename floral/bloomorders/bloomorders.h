@@ -62,6 +62,7 @@ private:
     void take_customer(MMD* customer);
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
+    bool user_takes_quote(DMA quote) const;
     bool stays_for_nurseries(const char* verb) const;  // theirs do, and the user thinks better of it
     // Where an order comes from
     DMA chosen_quote();

@@ -236,6 +236,14 @@ bool Order::passes_hold_of(DMA quote)
     return !customer || passes_hold(customer);
 }
 
+// Signed, it comes back when it was ordered long ago.
+bool Order::user_takes_quote(DMA quote) const
+{
+    const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
+    const std::string made = record ? made_from(dbcur, record, false) : "";
+    return made.empty() || user_agrees(("?" + made + " was made from this quote - make another order").c_str());
+}
+
 void Order::enter_quote()
 {
     if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
@@ -247,7 +255,8 @@ void Order::enter_quote()
     const DMA quote = typed.ends_with('*') ? chosen_quote() : named_quote();
     if (quote && quote == before) return;
     const bool would_lose = own_.record ? own_.locked : lines() > 0;
-    if (quote && passes_hold_of(quote) && (!would_lose || user_abandons())) return take_quote(quote);
+    if (quote && user_takes_quote(quote) && passes_hold_of(quote) && (!would_lose || user_abandons()))
+        return take_quote(quote);
     pws->G_control &= ~GC_CHANGED;
     keep_order(pws, prompt_number, before);
 }
