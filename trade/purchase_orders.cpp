@@ -142,6 +142,16 @@ bool PurchaseOrder::refuses()
     return refuses_lines();
 }
 
+// Boxes may have been typed where the goods belong.
+const char* PurchaseOrder::says_nothing() const
+{
+    const u16 last = lines();
+    for (u16 line = 1; line <= last; ++line)
+        for (const u16 column : {p_.p_QO, p_.p_IN, p_.p_DS, p_.p_UC, p_.p_XC})
+            if (!is_blank(text_of(column, line))) return nullptr;
+    return last ? "No line orders anything" : "Order has no lines";
+}
+
 constexpr u16 parts_of_lines[] = {rec::item_po::serial, rec::item_po::lot, rec::item_po::location};
 
 void PurchaseOrder::touches(Touched& t) const

@@ -82,7 +82,7 @@ public:
     void shown() override;
     std::string described_by() const override;
     bool refuses() override;
-    const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
+    const char* says_nothing() const override;
     void touches(Touched& t) const override;
     bool write_own() override;
     bool take_back(Fate) override;
