@@ -526,7 +526,11 @@ static bool takes_change(Kept& m)
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
     Record seen;
     block.locked = 1;
-    show(m, &seen);
+    {
+        const MMD* const box = pws->G_hlpmsgMMD;  // what was just told of this entry is still to be read
+        const WithBits stays(pws->G_2control, box && !box->MMD_age ? GC2_KEEP_HELP : 0);
+        show(m, &seen);
+    }
     const bool stands = !seen || typed.stands_as_in(seen);
     if (block.locked && !stands && !block.IsDeleting) return refuse_outdated(m), false;
     if (block.locked) {

@@ -125,6 +125,8 @@ bool choose_centre(Posted& m, GL& account);           // typed on "PC"
 void warn_of_year(PWS* pws, u16 day);
 // What has been is not still to come: 1228 typed in January is last December.
 void take_past_day(u16 prompt, u16 line = 1);
+// The bank has it after that day, and has had it: the year of either may have been taken for the other.
+void take_day_between(u16 prompt, u16 first);
 bool is_closed(u16 day);  // for this user
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);
@@ -202,7 +204,7 @@ struct FundedLine {
     DMA document;
     // Where each vendor has entries of his own, those of the name that is paid, and their lines that say what he is owed.
     std::vector<std::pair<DMA, u16>> owed = {};
-    i64 before = 0;  // what others have paid of that
+    i64 before = 0;          // what others have paid of that
     FundShares shares = {};  // where loads of several funds are paid one by one; empty: as they share in all of it
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.

@@ -35,6 +35,15 @@ void take_past_day(u16 prompt_number, u16 line)
         set_line(prompt_number, line, day.c_str());
 }
 
+void take_day_between(u16 prompt_number, u16 first)
+{
+    take_past_day(prompt_number);
+    std::string day = text_in(nullptr, prompt_number);
+    if (!on_screen(prompt_number) || day.size() != 8 || !dttos(day.c_str()) || dttos(day.c_str()) >= first) return;
+    day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) + 1));
+    if (const u16 next = dttos(day.c_str()); next >= first && next <= gbl->G_sys_date) set(prompt_number, day.c_str());
+}
+
 bool is_closed(u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(); }
 
 bool period_allows(u16 day, const char* what, const char* verb)

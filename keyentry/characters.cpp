@@ -326,7 +326,7 @@ Typed take_as_typed(Edit& e, bool tells)
     if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells && !between) {  // he has read it, and the number counts
         errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
                                      : "?Only a number is taken here");
-        return *e.f->value && !in_front ? Typed::without_unit : Typed::refused;
+        return *e.f->value && !in_front ? Typed::to_read : Typed::refused;
     }
     const bool is_cut = std::exchange(lacks_room, false);
     const auto [sign, before, ends_decimals] = std::exchange(refused, {});

@@ -1,5 +1,6 @@
 // Dates and times may be typed in part. What is missing of a date comes from the one typed last in the workspace.
 #include "editing.h"
+#include "far_days.h"
 
 static int date_length(const Edit& e) { return e.f->max_chars && e.f->max_chars < 7 ? 6 : 8; }
 
@@ -42,6 +43,22 @@ static bool mend_day(std::string& date)
         if (day < 28) return false;
         date.replace(2, 2, std::to_string(day));
     }
+    return true;
+}
+
+// A day has the year of the date that was typed or passed last. 0104, typed over a day of last year or behind one, is a year
+// ago.
+bool tell_other_year(const Edit& e)
+{
+    const u16 day = dttos(e.f->value);
+    uchar text[10];
+    const auto year_of = [&text](u16 one) {
+        return std::string(reinterpret_cast<char*>(day_text(one, text, 8))).substr(4);
+    };
+    if (!day || !gbl->G_sys_date || !is_far_from_today(day) || year_of(day) == year_of(gbl->G_sys_date)) return false;
+    const std::string date = reinterpret_cast<char*>(day_text(day, text, 6));
+    errmsg(MSGF_BOX,
+           ("?" + date.substr(0, 2) + "/" + date.substr(2, 2) + "/" + date.substr(4) + " is far from today").c_str());
     return true;
 }
 

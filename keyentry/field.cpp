@@ -213,8 +213,10 @@ static Typed complete(Edit& e, bool tells = true)
 {
     if (const Typed typed = take_as_typed(e, tells); typed != Typed::whole) return typed;
     if (e.is_high(PAH_YEAR) && !e.is(PA_DATE)) complete_year(e);
+    const bool has_year = e.length() > 4;
     const bool is_whole = e.is(PA_DATE) ? complete_date(e, tells) : !e.is_high(PAH_TIME) || complete_time(e, tells);
-    return is_whole ? Typed::whole : Typed::refused;
+    if (!is_whole) return Typed::refused;
+    return tells && e.is(PA_DATE) && !has_year && tell_other_year(e) ? Typed::to_read : Typed::whole;
 }
 
 // Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel
@@ -287,8 +289,10 @@ static void keep_scan(const Edit& e)
 static thread_local const MMD* told = nullptr;
 
 // Buttons of a document are labels alone.
-static bool presses_field(const PWS* pws)
+static bool goes_to_field(const Edit& e)
 {
+    const PWS* const pws = e.pws;
+    if (e.is(PA_DATE) && (e.f->exit_code == EXIT_ENTER || e.f->exit_code == EXIT_NEXT)) return true;
     const u16 spot = pws->l_keyhit == MOUSE_PRESS ? u16(is_hot_spot(nullptr)) : 0;
     const prompt_c* p = spot <= pws->maxprompt ? pws->pmtrec[spot] : nullptr;
     return p && p->value_box.w;
@@ -324,7 +328,7 @@ static void edit(Edit& e)
             goes_on && (e.f->exit_code == EXIT_RELEASE || timeGetTime() - pressed_when < slow_double_ms);
         const Typed taken = is_refused_click ? Typed::refused : complete(e);
         // Where only a unit fell away the number counts, and who clicked another field reads it there.
-        const bool reads_there = taken == Typed::without_unit && presses_field(e.pws);
+        const bool reads_there = taken == Typed::to_read && goes_to_field(e);
         if (taken == Typed::whole || reads_there) {
             const bool comes_back = e.own->mouse_key || e.pws->l_keyhit == KEY_480 ||
                                     (e.f->exit_code == EXIT_KEY && e.f->exit_detail == KEY_TASK_LINE);
