@@ -45,20 +45,41 @@ bool may_change(const char* program)
     return !is_typed || control & GC_CHANGED;
 }
 
+std::string or_one(const std::string& typed) { return typed.empty() ? "1" : typed; }
+
+using Packing = std::array<std::string, 3>;  // boxes, bunches and stems as typed
+using Counting = i64 (*)(const Packing&);
+
+// A number that they didn't make was typed: boxes alone say how many travel, and whether the rest counts is asked.
+bool makes_quantity(const Packing& before, const Packing& now, Counting count, const std::string& quantity)
+{
+    const auto makes = [&](const Packing& packing) { return count(packing) * 100 == hundredths(quantity); };
+    if (now == Packing()) return false;
+    if (quantity.empty()) return true;
+    if (makes(now)) return false;  // of what was ordered; less may have come
+    if (before != Packing() && makes(before)) return true;
+    if (now[1].empty() && now[2].empty()) return false;
+    return document::user_agrees(
+        ("Boxes, bunches and stems make " + std::to_string(count(now)) + ". Take that instead of " + quantity).c_str());
+}
+
 // As if it had been typed. Who only doubles a line, or puts one in above, has counted nothing.
-void enter_quantity(const char* program, u16 column, u16 twin, const std::string& counted)
+void enter_quantity(const char* program, u16 boxes, u16 column, u16 twin, Counting count)
 {
     PWS* const pws = krt_pws();
     const u16 line = pws->G_fldlin;
-    const bool is_counted = text(pws->G_prompt, line) != ctext(pws->G_old_kout).line();
-    for (const u16 of : {column, twin})
-        if (is_counted) document::set_line(of, line, counted.c_str());
+    const Packing now = {text(boxes, line), text(u16(boxes + 1), line), text(u16(boxes + 2), line)};
+    Packing before = now;
+    before[size_t(pws->G_prompt - boxes)] = ctext(pws->G_old_kout).line();
+    if (now != before) {
+        const std::string ordered = text(column, line);
+        if (!makes_quantity(before, now, count, ordered.empty() ? text(twin, line) : ordered)) return;
+        for (const u16 of : {column, twin}) document::set_line(of, line, std::to_string(count(now)).c_str());
+    }
     cpn(text(column, line).c_str(), pws->G_kout, 2049);
     const AtPrompt there(pws, column, line);
     entrypoint(program, "quantity", "");
 }
-
-std::string or_one(const std::string& typed) { return typed.empty() ? "1" : typed; }
 
 }  // namespace
 
@@ -169,13 +190,13 @@ void calc_freight()
 
 void po_qty_cols()
 {
-    enum : u16 { p_A = 29, p_B, p_C, p_QUANTITY, p_OPEN };
+    enum : u16 { p_A = 29, p_QUANTITY = 32, p_OPEN };
     if (!may_change("bloombuy")) return;
-    const u16 line = krt_pws()->G_fldlin;
-    const std::string a = text(p_A, line), b = text(p_B, line);
-    const std::string c = a.empty() && b.empty() ? text(p_C, line) : "";  // alone it is the quantity
-    enter_quantity("bloombuy", p_QUANTITY, p_OPEN,
-                   std::to_string(product(hundredths(or_one(a)), hundredths(or_one(b)), hundredths(or_one(c)))));
+    enter_quantity("bloombuy", p_A, p_QUANTITY, p_OPEN, [](const Packing& typed) {
+        const auto& [a, b, c] = typed;
+        const bool is_alone = a.empty() && b.empty();  // it is the quantity
+        return product(hundredths(or_one(a)), hundredths(or_one(b)), hundredths(or_one(is_alone ? c : "")));
+    });
 }
 
 void put_id_on_po()
@@ -253,10 +274,10 @@ void pi_order()
 void pi_qty_cols()
 {
     if (!may_change("billdesk")) return;
-    const u16 line = krt_pws()->G_fldlin;
-    const auto factor = [line](u16 column) { return hundredths(or_one(text(column, line))); };
-    enter_quantity("billdesk", bill::p_ORDERED, bill::p_RECEIVED,
-                   std::to_string(product(factor(bill::p_A), factor(bill::p_B), factor(bill::p_C))));
+    enter_quantity("billdesk", bill::p_A, bill::p_ORDERED, bill::p_RECEIVED, [](const Packing& typed) {
+        const auto& [a, b, c] = typed;
+        return product(hundredths(or_one(a)), hundredths(or_one(b)), hundredths(or_one(c)));
+    });
 }
 
 namespace
