@@ -310,9 +310,21 @@ std::vector<std::string> ship_lines(const Printed& document)
     return fitted_lines(ship_to_of(document), half_sheet, half_sheet_lines);
 }
 
+// "CV", or in words: "customers" are no employees, though there is an E in it.
+static std::string letters_of_kinds(ctext kinds)
+{
+    const std::string all = capitals(std::string(kinds.line()));
+    if (all.find_first_not_of("CVE ,") == all.npos) return all;
+    std::string letters;
+    for (size_t at = 0; at < all.size(); ++at)
+        if (!at || all[at - 1] == ' ' || all[at - 1] == ',') letters += all[at];
+    return letters;
+}
+
 // Whether the name has one of these parts, and its user may see it: C customer, V vendor, E employee; empty: any.
 i16 is_listed(DMA name, ctext kinds)
 {
+    const std::string wanted = letters_of_kinds(kinds);
     const struct {
         uchar letter;
         u16 part;
@@ -323,7 +335,7 @@ i16 is_listed(DMA name, ctext kinds)
     const Record record(rcredf(get_thread_dbcur(), name, gbl->namefile[get_thread_dbcur()]));
     if (!record) return false;
     return std::any_of(std::begin(parts), std::end(parts), [&](const auto& part) {
-        return rlget(record, part.part, 1) && (is_blank(kinds) || srhc(kinds, part.letter)) &&
+        return rlget(record, part.part, 1) && (is_blank(kinds) || wanted.find(char(part.letter)) != wanted.npos) &&
                holds(part.right, RIGHT_USE);
     });
 }
