@@ -329,7 +329,10 @@ void FreightBill::work()
     if (!shown) return krt_tell_user("The freight bill can't be opened now.");
     document::at_screen(shown, [this](document::Desk& desk) { fill(desk); });
     document::at_screen(asked_by, [](document::Desk& desk) {
-        if (!desk.text(bill::p_FREIGHT).empty()) desk.enter(bill::p_FREIGHT, 1, "");
+        if (desk.text(bill::p_FREIGHT).empty()) return;
+        desk.enter(bill::p_FREIGHT, 1, "");
+        // It waits here until he comes back from that bill.
+        errmsg(MSGF_BOX | MSGF_NOTE, "The freight is left to its own bill. F10 files this one without it");
     });
 }
 
