@@ -577,7 +577,7 @@ Action type_character(Edit& e, u16 key, Source source)
     if (action == REFUSED) {
         before.restore();
         if (source == KEYBOARD) note_refused(e, c);
-    } else if (is_day(e)) {
+    } else if (is_day(e) && c != ' ') {  // "next friday" is no day
         letters.in_front = 0;
     }
     e.pws->l_chr = uchar(c);
