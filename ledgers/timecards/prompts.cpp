@@ -104,7 +104,7 @@ Wages Ticket::wages() const
 
 void Ticket::enter_employee()
 {
-    const bool only_shown = own_.record && !own_.locked;  // until now
+    const bool only_shown = own_.record && !own_.changed;  // until now
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const Wages paid_before = wages();
@@ -157,6 +157,7 @@ void Ticket::go_on_with(DMA ticket)
 {
     open(*this, ticket);
     if (!own_.record || !begin_change(*this)) return;
+    own_.changed = 0;  // who only looks at it has nothing to abandon
     const u16 line = u16(last_line() + 1);
     set_line(p_.p_DAY, line, stodt(gbl->G_sys_date));
     go_to(pws, p_.p_DAY, line);

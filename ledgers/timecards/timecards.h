@@ -71,6 +71,7 @@ public:
     std::string described_by() const override;
     bool refuses() override;
     const char* says_nothing() const override { return last_line() ? nullptr : "Time ticket has no lines"; }
+    bool would_lose() const override { return own_.changed; }  // a new line that was only offered is no loss
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
