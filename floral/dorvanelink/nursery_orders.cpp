@@ -130,7 +130,6 @@ private:
 
     void send_to_customer();
     void fax_to(MMD* customer);
-    std::vector<DMA> nurseries() const;
     void tell_of_others() const;
     std::string dropped(const std::vector<DMA>& nurseries) const;
     DMA grower_of(u16 line) const { return trade::grower_of(dbcur, order_, line); }
@@ -171,7 +170,7 @@ void NurseryOrders::work()
     if (!order_) return;
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
-    const std::vector<DMA> all = nurseries();
+    const std::vector<DMA> all = nurseries_of(dbcur, order_);
     const std::string without_goods = dropped(all);
     if (all.empty() && without_goods.empty())
         krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
@@ -258,20 +257,6 @@ void NurseryOrders::fax_to(MMD* customer)
 }
 
 // ---- Who grows what
-
-std::vector<DMA> NurseryOrders::nurseries() const
-{
-    std::vector<DMA> all;
-    const auto add = [&](DMA nursery) {
-        if (nursery && std::find(all.begin(), all.end(), nursery) == all.end()) all.push_back(nursery);
-    };
-    const u16 lines = rllin(order_, item_so::item);
-    for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order_, item_so::item, line)) add(grower_of(line));
-    for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order_, item_so::item, line)) add(rlget(order_, item_so::ship_from, line));
-    return all;
-}
 
 NurseryOrders::Lines NurseryOrders::lines_for(DMA nursery) const
 {

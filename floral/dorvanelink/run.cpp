@@ -160,10 +160,10 @@ void in_popup(const std::function<void()>& work, const char* frame)
 
 bool agrees(const std::string& question)
 {
-    constexpr size_t few = 160;
+    const bool is_short = question.size() <= 160 && std::ranges::count(question, '\r') <= 5;
     bool yes = false;
     in_popup([&] { yes = noyes(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF; },
-             question.size() > few ? "dvn_note" : "dvn_ask");
+             is_short ? "dvn_ask" : "dvn_note");
     return yes;
 }
 
