@@ -30,5 +30,6 @@ static const krt_export table[] = {
     ENTRY(20, version_info),
     ENTRY_AS(21, "load_wage_codes", Shared::run<&Ticket::offer_wage_codes>),
     ENTRY_AS(22, "get_wage_rate", Shared::run<&Ticket::enter_wage_code>),
+    ENTRY_AS(23, "work", Shared::run<&Ticket::enter_work>),
 };
 EXPORTS("timecards", 95, 95, table)

@@ -173,10 +173,16 @@ void Ticket::enter_account()
     GL account;
     const Entry entry = document::enter_account(static_cast<Kept&>(*this), account);
     if (entry == Entry::chosen) put_account(p_.p_GL, line, account);
-    if (entry != Entry::none || !account.job) return;
-    GL usual = usual_account();  // "+J100" says where the hours went, and his wages are where they always are
-    usual.job = account.job;
-    usual.gl ? set_account(p_.p_GL, line, usual) : refuse_account(*this, p_.p_GL, line);
+    if ((entry != Entry::chosen && entry != Entry::none) || !account.job) return;
+    if (entry == Entry::none) {
+        GL usual = usual_account();  // "+J100" says where the hours went, and his wages are where they always are
+        usual.job = account.job;
+        if (!usual.gl) return refuse_account(*this, p_.p_GL, line);
+        set_account(p_.p_GL, line, usual);
+    }
+    const bool has_price = rlget(nullptr, p_.p_CA, line) || !is_blank(text_of(p_.p_JAM, line));
+    if (work(line).hours && !has_price)
+        message(MSGF_TIMED | MSGF_NOTE, "Without a category the job is billed what these hours cost.");
 }
 
 void Ticket::enter_rate()
@@ -212,7 +218,18 @@ std::optional<i64> Ticket::rate_by(MMD* category, const Wages& paid) const
     return fixget<u32>(category, flags2) & f2_labour_adds ? paid.rate + own : share(paid.rate, cost, one_piece);
 }
 
-// What a labour item says about the lines that name it.
+// "Work" comes first and takes any word: the name of a category is meant as one, or the job would pay what the hours cost.
+void Ticket::enter_work()
+{
+    const u16 line = pws->G_fldlin;
+    const Record category = category_named(std::string(ctext(pws->G_kout).line()));
+    if (!category || is_looked_for(*this) || change_refused(*this)) return;
+    const DMA address = category->MMD_RCD->RCD_mlDMA;
+    if (rlget(nullptr, p_.p_CA, line) == address) return;
+    set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), address);
+    take_category(category, line);
+}
+
 void Ticket::enter_category()
 {
     using namespace rec::inv;
@@ -235,6 +252,13 @@ void Ticket::enter_category()
         return;
     }
     pws->G_control &= ~GC_STAY;  // work has no serial number that would still be typed
+    take_category(category, line);
+}
+
+// What a labour item says about the lines that name it.
+void Ticket::take_category(MMD* category, u16 line)
+{
+    using namespace rec::inv;
     Wages paid = wages();
     if (own_.typed_rate) paid.rate = own_.typed_rate;
     const bool takes_cost = is_blank(text_of(p_.p_RT, line)) || was_proposed(p_.p_RT, line);

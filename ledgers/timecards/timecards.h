@@ -90,6 +90,7 @@ public:
     void enter_day();
     void enter_time();
     void enter_account();
+    void enter_work();
     void enter_category();
     void enter_rate();
     void enter_pay_code();
@@ -124,6 +125,7 @@ private:
     Record employee() const;
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
+    void take_category(MMD* category, u16 line);
     std::optional<i64> rate_by(MMD* category, const Wages& paid) const;
     i64 scale() const;  // units of a pay rate in a cent
     bool user_stays_with(DMA before);
