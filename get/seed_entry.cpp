@@ -392,6 +392,13 @@ void showvarietybook(void)
     });
 }
 
+static std::string weeds_that_stop_a_sale(MMD* lot)
+{
+    std::string weeds = lot ? line_of(lot, rec::lot::d_sw) : "";  // the newest analysis stands first
+    for (size_t at = 0; (at = weeds.find('\xFE', at)) != weeds.npos; at += 2) weeds.replace(at, 1, ", ");
+    return weeds;
+}
+
 void LotWarnings(MMD* lot)
 {
     static constexpr std::pair<const char*, const char*> warnings[] = {{"RJT", "is rejected"},
@@ -400,9 +407,13 @@ void LotWarnings(MMD* lot)
                                                                        {"STK", "is seedstock"},
                                                                        {"PRD", "is a production lot"}};
     std::string text;
+    const auto add = [&](const std::string& meaning) {
+        text += (text.empty() ? "Lot " + line_of(lot, rec::lot::number) + " " : " and ") + meaning;
+    };
     for (const auto& [code, meaning] : warnings)
-        if (lot && has_code(lot, code))
-            text += (text.empty() ? "Lot " + line_of(lot, rec::lot::number) + " " : " and ") + std::string(meaning);
+        if (lot && has_code(lot, code)) add(meaning);
+    if (const std::string weeds = weeds_that_stop_a_sale(lot); !weeds.empty())
+        add("has " + weeds + ", which stops a sale");
     if (!text.empty()) message(MSGF_NOTE, (text + ".").c_str());
 }
 

@@ -137,8 +137,23 @@ void Process::show_charge_heading() const
             set_account(prompt_number, 0, account);
 }
 
+// Enter passes "Charge them", and a code alone costs nothing.
+bool Process::leaves_charges_open()
+{
+    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y', is_typed = block.typed_on[p_.p_CD];
+    const i64 total = number_in(p_.p_TC);
+    if (!on_screen(p_.p_TG) || !is_typed || charges == (total != 0) || (!charges && !is_blank(text_of(p_.p_TG))))
+        return false;
+    const std::string text = charges ? "?The charges come to nothing" : "?Nobody is charged for the cleaning";
+    if (!fdlin(nullptr, p_.p_CD) || user_agrees((text + " - file anyway").c_str())) return false;
+    go_to(pws, charges ? p_.p_CD : p_.p_TG);
+    page(ck_whichpage(p_.p_TG));
+    return true;
+}
+
 bool Process::is_charged_to_nobody()
 {
+    if (!stands_still(typed_status(*this)) && leaves_charges_open()) return true;
     const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y' && number_in(p_.p_TC);
     if (!charges || stands_still(typed_status(*this))) return false;
     if (!rlget(nullptr, p_.p_GC, 1) && !rlget(nullptr, p_.p_NM, 0))

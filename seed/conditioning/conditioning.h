@@ -297,6 +297,7 @@ private:
     void propose_charge_accounts() const;
     void store_charge_heading(MMD* process) const;
     void show_charge_heading() const;
+    bool leaves_charges_open();
     bool is_charged_to_nobody();
     bool charges_others() const;
     bool is_asked_of_nobody() const;
