@@ -295,12 +295,17 @@ bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
     return least && every && every >= least && has_passed;
 }
 
-bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
+bool OrderPicks::is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
 {
     const DMA party = rlget(order, rec::item_so::customer, 1);
     const std::string type = text_in(nullptr, pmt.p_IV);
-    return party && (!block.party || party == block.party) && fixget<u16>(order, rec::item_so::date) <= last_day &&
+    return (!block.party || party == block.party) && fixget<u16>(order, rec::item_so::date) <= last_day &&
            (type.empty() || type == text_in(order, picks.type)) && is_due(order, day, cycle) && takes(order);
+}
+
+bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
+{
+    return rlget(order, rec::item_so::customer, 1) && is_open(order, last_day, day, cycle);
 }
 
 Picked OrderPicks::listed(MMD* order, DMA at, u16 day)
@@ -352,25 +357,31 @@ void OrderPicks::select()
     const std::string cycle = text_in(nullptr, pmt.p_CYCLE);
     std::vector<Picked> list;
     bool leaves_standing = false;  // whoever doesn't ask for them would forget them
+    size_t nameless = 0;           // nor does anybody else bill these
     reset_ctrlc();
     for (Walk orders(dbcur, index(), open); const DMA at : orders) {
         if (ctrlc() || list.size() == most) break;
         const Record order(rcredf(dbcur, at, file()));
-        if (order && is_wanted(order, last_day, day, cycle))
+        const bool is_due_now = order && is_open(order, last_day, day, cycle);
+        if (is_due_now && rlget(order, rec::item_so::customer, 1))
             list.push_back(listed(order, at, day));
+        else if (is_due_now)
+            ++nameless;
         else
             leaves_standing = leaves_standing || (order && cycle.empty() && is_wanted(order, last_day, day, ">0"));
     }
     write_list(list);
     set(pmt.p_ATSIGN, "");
-    if (list.empty()) {
-        open_order(0);
-        message(MSGF_TIMED,
-                leaves_standing ? "Only standing orders are due: type >0 at Cycle." : "There are no such orders");
-        return;
-    }
-    go_to_list(1);
-    if (leaves_standing) message(MSGF_TIMED, "Standing orders are due, too: >0 at Cycle lists them.");
+    list.empty() ? open_order(0) : go_to_list(1);
+    std::string left;
+    if (leaves_standing)
+        left = list.empty() && !nameless ? "Only standing orders are due: type >0 at Cycle."
+                                         : "Standing orders are due, too: >0 at Cycle lists them.";
+    if (nameless) left += left.empty() ? "" : "\n";
+    if (nameless == 1) left += "1 order has no customer on file: bill it on Invoices.";
+    if (nameless > 1) left += std::to_string(nameless) + " orders have no customer on file: bill them on Invoices.";
+    if (left.empty() && list.empty()) left = "There are no such orders";
+    if (!left.empty()) message(MSGF_TIMED, left.c_str());
     if (list.size() == most) message(0, "No more than 2900 orders are listed at once. Select again for the rest.");
 }
 

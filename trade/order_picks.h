@@ -87,7 +87,7 @@ public:
     // Keys and prompts
     void select();
     void begin_as_of_now();  // before anything is listed: the screen may have stood open overnight
-    void remove();  // the order under the cursor, or what its line costs
+    void remove();           // the order under the cursor, or what its line costs
     void make_invoices();
     void move();
     bool has_none() const;  // told so
@@ -161,7 +161,8 @@ private:
     void open_order(u16 number);
     bool store_order();  // false: refused, and the user knows
     bool is_due(MMD* order, u16 day, const std::string& wanted) const;
-    bool is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;
+    bool is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;    // and due
+    bool is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;  // and somebody's on file
     void go_to_list(u16 number);
     void show_area(bool in_list);
     bool is_in_list(u16 prompt) const { return prompt >= pmt.p_LD && prompt <= pmt.p_IT; }
