@@ -9,8 +9,10 @@
 #include "../../trade/payroll.h"
 #include "../../trade/pricing.h"
 #include "../../trade/sales_terms.h"
+#include "../../trade/stacks.h"
 #include "plain_text.h"
 #include "rec/aux.h"
+#include "rec/bstack.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -650,11 +652,28 @@ static bool opens_periods_again(Card& card)
     return true;
 }
 
+static bool keeps_stacks(const Kind& kind) { return cmpb(kind.screen, "STACK") == 0; }
+
+// Everybody talks of hay by the ton: its price, or the dollars of a pound, would be proposed for all that is bought there.
+static bool mistakes_ton_price(Card& card)
+{
+    if (!keeps_stacks(card.kind) || !IsBrokerInvoiceLayout()) return false;
+    const u16 price = prompt_with(card.block, 'B', u16(-rec::bstack::price));
+    if (!price || !card.block.typed_on[price]) return false;
+    constexpr i64 a_cent = 10000, least = a_cent, most = 50 * a_cent;
+    const i64 a_pound = s8btd(text_of(price));
+    if (!a_pound || (a_pound >= least && a_pound <= most)) return false;
+    const std::string a_ton = trimmed(listed_amount(a_pound * pounds_a_ton / a_cent, "###,###,###^##"));
+    if (user_agrees(("?At so many cents a pound, a ton costs " + a_ton + " - file anyway").c_str())) return false;
+    go_to(card.pws, price);
+    return true;
+}
+
 bool Card::refuses()
 {
     if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate))) return true;
     if (leaves_stock_behind(*this) || is_never_on_sale(*this) || keeps_parts_in_stock(*this) ||
-        opens_periods_again(*this))
+        opens_periods_again(*this) || mistakes_ton_price(*this))
         return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice() || gives_up_own_id(*this)))
@@ -756,8 +775,6 @@ const Ending* Card::choose_ending()
 }
 
 // ---- Finding
-
-static bool keeps_stacks(const Kind& kind) { return cmpb(kind.screen, "STACK") == 0; }
 
 PickList Card::make_list() const
 {
