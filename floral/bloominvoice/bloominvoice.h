@@ -18,6 +18,7 @@ namespace bloominvoice
 {
 
 constexpr u16 most_lines = 500;
+constexpr u32 owed_later = TERMS_NET | TERMS_ON_RECEIPT;
 
 enum : u16 {  // may he buy on account?
     CASH_NO = 0,
@@ -187,6 +188,7 @@ private:
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);
     void sell_for_cash(), sell_once(), refuse_credit();
+    void tell_cash_sale() const;  // and why
     void show_due();
     void give_back_cash();
 

@@ -106,6 +106,7 @@ void Invoice::enter_terms()
         own_.cash_only == CASH_ALWAYS || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
                                           !(pws->G_10control & GC10_NO_SUPERVISOR) && !sv_password());
     if (needs_cash && !is_paid_at_once()) {
+        if (own_.cash_only == CASH_ALWAYS && own_.payment.terms_flags & owed_later) tell_cash_sale();
         take_terms(("CASH," + typed).c_str());
         hold_warned_entry(pws);
     }
@@ -167,11 +168,17 @@ void Invoice::sell_once()
     show_totals(true);
 }
 
+void Invoice::tell_cash_sale() const
+{
+    message(MSGF_ATTENTION | MSGF_TIMED, rlget(nullptr, p_.p_NM, 0) ? "Customer may not charge on account.\n"
+                                                                      "This will be a CASH sale."
+                                                                    : "The customer isn't on file.\n"
+                                                                      "This will be a CASH sale.");
+}
+
 void Invoice::refuse_credit()
 {
-    message(MSGF_ATTENTION | MSGF_TIMED,
-            "Customer may not charge on account.\n"
-            "This will be a CASH sale.");
+    tell_cash_sale();
     sell_for_cash();
 }
 

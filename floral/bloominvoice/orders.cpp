@@ -113,11 +113,7 @@ bool Invoice::adopt_customer(MMD* order)
     if (rlget(nullptr, p_.p_NM, 0)) return true;
     const Record name = linked(dbcur, order, so::customer);
     if (!name) {  // who buys once pays at once
-        const u32 agreed = terms_flags(fdget(order, document_slots(dbcur, so::file).terms, 1));
-        if (agreed && !(agreed & (TERMS_CASH | TERMS_CARD)))
-            message(MSGF_ATTENTION | MSGF_TIMED,
-                    "This order's customer isn't on file.\n"
-                    "This will be a CASH sale.");
+        if (terms_flags(fdget(order, document_slots(dbcur, so::file).terms, 1)) & owed_later) tell_cash_sale();
         sell_for_cash();
         return true;
     }
