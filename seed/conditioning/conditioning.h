@@ -354,6 +354,8 @@ private:
     DMA first_lot() const;
     bool lacks_lot();
     bool lacks_origin();
+    bool lacks_target(MMD* lot, u16 line);
+    bool takes_figure_for_difference();
     bool is_shared_out() const;
     bool is_out_of_balance();
     Seed seed_without_cost() const;

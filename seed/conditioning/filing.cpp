@@ -314,6 +314,49 @@ bool Process::has_known_ticket(const std::string& verb)
 
 // Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
 // from is kept, since it lies elsewhere when the move is corrected.
+// The first place that the cursor comes to is where it lies. Who types there where it goes means that.
+bool Process::lacks_target(MMD* lot, u16 line)
+{
+    const std::string from = text_in(nullptr, p_.p_FLO, line);
+    if (!is_blank(text_of(p_.p_TLO, line)) || !seed::parted(text_in(nullptr, p_.p_TH, line)).place.empty())
+        return false;
+    bool lies_there = from.empty();
+    for (u16 at = 1; at <= fdlin(lot, rec::lot::sub_package); ++at)
+        lies_there |=
+            seed::squeezed(seed::parted(text_in(lot, rec::lot::sub_package, at)).place) == seed::squeezed(from);
+    if (lies_there) return refuse(*this, p_.p_TLO, "To which place does it go?", line);
+    set_line(p_.p_TLO, line, from.c_str());
+    set_line(p_.p_FLO, line, "");
+    return false;
+}
+
+// Who counts stock, or what it is worth, has the new figure on his list; typed is by how much it differs.
+bool Process::takes_figure_for_difference()
+{
+    const Operation done = operation();
+    if (own_.record || !(done.adjusts || done.revalues)) return false;
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = lines(*side); line <= last; ++line) {
+            const Seed seed = seed_at(*side, line);
+            const Measure measure = measure_at(*side, line);
+            const i64 there = seed.lot ? count_seed(dbcur, seed, {.in = measure}).on_hand : 0,
+                      quantity = number_at(side->quantity, line);
+            const UnitPrice cost = unit_cost_of(seed, measure), more(number_at(side->cost, line));
+            const i64 now = side == &in ? there - quantity : there + quantity;
+            std::string text;
+            if (done.adjusts && there > 0 && quantity * 2 > there)
+                text = trade::quantity_text(now) + " would be there instead of " + trade::quantity_text(there);
+            else if (done.revalues && cost && more * 2 > cost)
+                text = "One would cost " + trimmed(listed_amount(share(i64(cost + more), 1, 100))) + " instead of " +
+                       trimmed(listed_amount(share(i64(cost), 1, 100)));
+            if (text.empty()) continue;
+            if (user_agrees(("?" + text + ".\rOnly the difference is typed - file anyway").c_str())) continue;
+            go_to(pws, at(done.adjusts ? side->quantity : side->cost), line);
+            return true;
+        }
+    return false;
+}
+
 bool Process::lacks_origin()
 {
     if (!operation().relocates) return false;
@@ -321,6 +364,7 @@ bool Process::lacks_origin()
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         const Record lot(seed.lot == seed_at(out, line).lot ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
+        if (lot && !own_.record && lacks_target(lot, line)) return true;
         if (!lot || !is_blank(text_of(p_.p_FLO, line)) || is_blank(text_of(p_.p_TLO, line))) continue;
         std::set<std::string> places;
         for (const SeedMove& move : filed)
@@ -500,8 +544,8 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still &&
-        (lacks_origin() || is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight() || loses_weight()))
+    if (!is_still && (lacks_origin() || takes_figure_for_difference() || is_out_of_balance() || is_paid_twice() ||
+                      loses_all() || gains_weight() || loses_weight()))
         return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
