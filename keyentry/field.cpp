@@ -221,7 +221,7 @@ static Typed complete(Edit& e, bool tells = true)
 
 // Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel
 // or the field in the middle of a date goes on with what it has typed, not with the day that was made of it. So does
-// who gives the window another size, or looks at the Task line.
+// who gives the window another size.
 struct Half {
     const PWS* pws = nullptr;
     u16 pmt = 0, line = 0;
@@ -233,9 +233,9 @@ static std::string text_of(const Edit& e) { return std::string(ctext(e.f->value)
 
 static bool go_on_with_half(const Edit& e)
 {
-    if (!e.is_prompt_line()) return false;  // the Task line itself
     const Half last = std::exchange(half, {});
-    if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin) return false;
+    if (last.pws != e.pws || last.pmt != e.pws->G_prompt || last.line != e.pws->G_fldlin || !e.is_prompt_line())
+        return false;
     const bool is_same = !last.completed.empty() && text_of(e).starts_with(last.completed);  // 0700, or 0700a by now
     if (is_same) cpn(last.typed.c_str(), e.f->value, KEYENTRY_TEXT);
     return is_same;
@@ -330,9 +330,8 @@ static void edit(Edit& e)
         // Where only a unit fell away the number counts, and who clicked another field reads it there.
         const bool reads_there = taken == Typed::to_read && goes_to_field(e);
         if (taken == Typed::whole || reads_there) {
-            const bool comes_back = e.own->mouse_key || e.pws->l_keyhit == KEY_480 ||
-                                    (e.f->exit_code == EXIT_KEY && e.f->exit_detail == KEY_TASK_LINE);
-            if (comes_back && text_of(e) != typed) half = {e.pws, pmt, line, typed, text_of(e)};
+            if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
+                half = {e.pws, pmt, line, typed, text_of(e)};
             if (reads_there || (refused && e.f->exit_code == EXIT_RELEASE))
                 told = e.pws->G_hlpmsgMMD;
             else if (refused)
