@@ -72,6 +72,7 @@ bool Invoice::refuses()
             return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
     }
     if (own_.sells_seed && refuses_strange_price()) return true;
+    if (own_.sells_seed && !own_.record && cents_at(p_.p_GT, 0) && refuses_free_seed()) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
         return refuse(*this, p_.p_TR, "Seed is kept for a customer by a sales order, not by a layaway.");

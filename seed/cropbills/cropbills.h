@@ -159,6 +159,7 @@ private:
     bool is_free(u16 line) const;  // for its lot
     bool is_money_alone(u16 line) const;
     GL usual_account(u16 line) const;
+    uchar unit_agreed(const Seed& seed, u16 line) const override;
     UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);

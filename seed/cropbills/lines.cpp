@@ -577,6 +577,14 @@ static const char* class_of(u16 dbcur, MMD* lot)
     return nullptr;
 }
 
+// As it was ordered, so it is billed, also where all of it has come: 40 bags are no 40 pounds.
+uchar SeedBill::unit_agreed(const Seed& seed, u16 line) const
+{
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, line), rec::seed_po::file));
+    const std::vector<u16> its = order ? seed::lines_for(dbcur, order, seed, seed::Lines::all, {}) : std::vector<u16>();
+    return its.empty() ? uchar(0) : seed::order_measure(order, its[0]).unit;
+}
+
 // By the order that the line names, also where all of it has come: what is billed later, or goes back, costs the same.
 UnitPrice SeedBill::price_ordered(const Seed& seed, u16 line) const
 {

@@ -89,7 +89,10 @@ static std::string usual_unit(u16 dbcur, const Seed& seed)
 // Who says none counts as it is kept in stock, as he does who sells it.
 void BoughtSeed::propose_unit(const Seed& seed, u16 line)
 {
-    if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
+    if (!is_empty(seed_columns().unit, line)) return;
+    const uchar agreed = seed.variety ? unit_agreed(seed, line) : uchar(0);
+    const std::string unit = agreed ? std::string(1, char(agreed)) : usual_unit(m_.dbcur, seed);
+    propose(seed_columns().unit, line, unit.c_str());
 }
 
 // Screens without a column for the place have both in one: "50LB:SOUTH".

@@ -40,6 +40,7 @@ protected:
     virtual void show_cost(u16 line, UnitPrice cost) = 0;  // of one
     virtual void follow_worth(u16) {}  // what hangs on how much seed a line is, and what it comes to
     virtual void show_total() = 0;
+    virtual uchar unit_agreed(const Seed&, u16) const { return 0; }  // 0: none
     virtual std::string open_on(MMD* order, u16 from) const;
     virtual std::vector<SeedMove> filed_moves() const { return {}; }  // of the document on the screen
     virtual bool is_of_order(u16) const { return false; }  // the line came from an order, also where it was filed

@@ -32,6 +32,7 @@ protected:
     void follow_measure(u16 line);  // its unit or package was typed
     void count_as_agreed(u16 line);
     bool refuses_strange_price();
+    bool refuses_free_seed();  // that has no price yet
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;
     std::optional<std::string> usual_level(u16 line) const override;
