@@ -25,11 +25,10 @@ void warn_of_year(PWS*, u16 day)
     message(MSGF_TIMED, (short_date(day) + " is far from today").c_str());
 }
 
-void take_past_day(u16 prompt_number, u16 line)
+void take_past_day(u16 prompt_number, u16 line, int days_ahead)
 {
-    constexpr int a_month = 31;  // some of it is typed a few days before
     std::string day = text_in(nullptr, prompt_number, line);
-    if (!on_screen(prompt_number) || day.size() != 8 || dttos(day.c_str()) <= gbl->G_sys_date + a_month) return;
+    if (!on_screen(prompt_number) || day.size() != 8 || dttos(day.c_str()) <= gbl->G_sys_date + days_ahead) return;
     day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) - 1));
     if (const u16 before = dttos(day.c_str()); before && before <= gbl->G_sys_date)
         set_line(prompt_number, line, day.c_str());

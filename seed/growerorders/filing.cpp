@@ -280,6 +280,13 @@ bool SeedOrder::refuses()
         for (u16 line = 1; on_screen(contract) && line <= fdlin(nullptr, contract); ++line)
             if (lacks_link(contract, line)) return refuse(*this, contract, "Contract not found", line);
     if (seed::refuses_words(*this, p_.p_FL) || has_others_contract()) return true;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const UnitPrice usual = seed.variety ? unit_cost_of(seed, measure_on(line)) : UnitPrice();
+        if (usual && price_at(seed_columns().price, line) > usual &&
+            seed::refuses_price(*this, seed_columns().price, line, usual, measure_on(line).unit))
+            return true;
+    }
     remember();
     free_production_contracts();
     follow_rest();
