@@ -4,6 +4,7 @@
 #include "host.h"
 #include "on_file.h"
 #include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
 #include "../lines/cost_runs.h"
