@@ -192,9 +192,9 @@ static bool is_needed(const PWS* pws, u16 column)
 
 // What he went past may stay empty, as an item that is only described, or where he has begun behind it. But a line of
 // goods or money has an amount, and words that say what it is for.
-static bool misses_passed(const PWS* pws)
+static bool misses(const PWS* pws, u16 passed)
 {
-    const u16 passed = waits.next, line = waits.line, list = group_of(pws, passed);
+    const u16 line = waits.line, list = group_of(pws, passed);
     if (!list || passed == waits.column || !waits.composes || has_text(passed, line)) return false;
     const i32 there = record_of(pws, passed)->value_box.x;
     const auto was_begun = [&](u16 column) {
@@ -281,21 +281,25 @@ void note_place(PWS* pws)
     };
     // Who has only looked further right goes on from here.
     const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
+    const bool begins_it = is_same_line && !before.next &&  // further right, as with a truck's lot
+                           record_of(pws, column)->value_box.x < record_of(pws, before.column)->value_box.x;
     const bool is_back_there = before.passed && before.column == before.passed && !has_text(before.column, before.line);
     const bool is_only_passed =
         before.passed && left && !is_typed_line(pws, left, before.line) && is_needed(pws, before.passed);
     const u16 stopped = is_only_passed                                               ? before.passed
                         : before.is_filled || before.next == column || is_back_there ? before.column
                                                                                      : before.next;
-    if (is_by_himself && !is_back && !has_only_looked && left && stopped && before.composes && !before.is_typed &&
-        !is_unfinished(pws, before.column, before.line) && has_begun(pws, before.column, before.line)) {
+    if (is_by_himself && !is_back && !has_only_looked && !begins_it && left && stopped && before.composes &&
+        !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
+        has_begun(pws, before.column, before.line)) {
         left_off = {pws, stopped, before.line, before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
     // What was brought in is looked through. The first cells of a line may have been filled in with the heading, as a bill's
     // farmer.
     const bool is_led_in = !is_by_himself && !is_same_line, is_begun = list && is_typed_line(pws, list, line);
-    const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_empty && !is_begun);
+    const bool is_open = is_empty || !is_brought_in(pws, list, line);  // a contract brings the seed, and no weights
+    const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_open && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
     // Who has filled in what stands before it is led to what follows now.
@@ -399,8 +403,10 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
         !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
-    if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
-        pws->G_prompt = waits.next;
+    // Who has begun with a click, as with a truck's lot, lacks what the next line begins with.
+    const u16 passed = waits.next ? waits.next : to;
+    if (is_in_list && pws->G_fldlin > line && misses(pws, passed)) {
+        pws->G_prompt = passed;
         pws->G_fldlin = line;
         return;
     }
