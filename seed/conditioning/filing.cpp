@@ -525,6 +525,10 @@ bool Process::refuses()
     if (Posted::refuses()) return true;
     if (is_on(Plant::receiver) && clean_fraction() > whole)
         return refuse(*this, p_.p_PE, "No more than 100 % of a load can be clean.");
+    for (const u16 test : {p_.p_MO, p_.p_DK})  // the next truck's weight was typed there
+        for (u16 line = 1; is_on(Plant::receiver) && on_screen(test) && line <= fdlin(nullptr, test); ++line)
+            if (!is_blank(text_of(test, line)) && s8btd(rshift(text_of(test, line), 4)) > whole)
+                return refuse(*this, test, "No more than 100 % of a load can be taken off.", line);
     if (operation().blends)
         return refuse(*this, p_.p_PR, "You can't create or edit a mix or blend with the process screen");
     for (const Side* const side : {&in, &out})

@@ -187,7 +187,7 @@ void Process::enter_weight()
     if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     if (!(pws->G_control & GC_CHANGED)) return;
     if (column == p_.p_DK || column == p_.p_MO) {
-        seed::take_percent(column, line);
+        seed::take_test(pws, p_.p_MO, p_.p_DK);
         return take_tests(line);
     }
     take_weight(column, line);

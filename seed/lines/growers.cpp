@@ -142,7 +142,14 @@ std::string figure_in(std::string words)
     return words;
 }
 
-void take_percent(u16 column, u16 line) { set_line(column, line, figure_in(text_in(nullptr, column, line)).c_str()); }
+// The laboratory's slip says both: who types them once all trucks are weighed goes on to the dirt, not to the next truck.
+void take_test(PWS* pws, u16 moisture, u16 dirt)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    set_line(column, line, figure_in(text_in(nullptr, column, line)).c_str());
+    const bool lacks_dirt = on_screen(dirt) && is_blank(text_of(dirt, line));
+    if (column == moisture && lacks_dirt && pws->G_action == EXIT_ENTER) go_to(pws, dirt, line);
+}
 
 std::string percent_on_file(const std::string& typed)
 {

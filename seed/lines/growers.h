@@ -45,7 +45,7 @@ std::vector<GrowerShare> growers_typed(const GrowerPrompts& prompts);
 std::string doubt_about_shares(std::span<const GrowerShare> growers);
 
 std::string figure_in(std::string words);  // "9,5", "9 1/2" and "9.5%" are 9.5, "9,000" is 9000
-void take_percent(u16 column, u16 line);
+void take_test(PWS* pws, u16 moisture, u16 dirt);
 std::string percent_on_file(const std::string& typed);  // without a point they are tenths there
 
 DMA contract_of(MMD* process, u16 line);  // on which it was received

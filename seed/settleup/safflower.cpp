@@ -301,7 +301,7 @@ void enter_safflower_weight()
     PWS* const pws = krt_pws();
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || !(pws->G_control & GC_CHANGED)) return;
-    if (column == moisture || column == dirt) seed::take_percent(column, line);
+    if (column == moisture || column == dirt) seed::take_test(pws, moisture, dirt);
     if (column == quantity) follow_load(line, s8btd(pws->G_old_kout));
     if (column == full || column == empty) {
         const i64 load = weight_at(full, line) - weight_at(empty, line);
