@@ -164,6 +164,18 @@ std::set<DMA> Variety::documents_to_recount(MMD* before, MMD* now) const
     return seed::documents_with(dbcur, {own_.address});
 }
 
+// Enter leads from "Level" to "From", and the price was typed there.
+bool Variety::lacks_price()
+{
+    for (u16 line = 1; block.typed_on[at_price_break] && line <= fdlin(nullptr, at_price_break); ++line) {
+        if (is_blank(text_of(at_price_break, line)) || !is_blank(text_of(at_price, line))) continue;
+        if (user_agrees("?A line of prices has none - file anyway")) continue;
+        go_to(pws, at_price, line);
+        return true;
+    }
+    return false;
+}
+
 // Nothing is lost in a unit that says nothing about what is there.
 bool Variety::lacks_count()
 {
@@ -246,7 +258,7 @@ bool Variety::refuses()
     if (!master && CheckFlagString(text_of(at_codes), "ALI"))
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
-    if (has_strange_measure() || lacks_count() || seed::refuses_words(*this, at_codes)) return true;
+    if (has_strange_measure() || lacks_count() || lacks_price() || seed::refuses_words(*this, at_codes)) return true;
     if (leaves_stock_behind()) return true;
     if (changes_what_is_masters())
         remark(*this, "Prices, accounts and the like are those of " +

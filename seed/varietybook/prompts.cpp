@@ -114,6 +114,15 @@ void Variety::enter_on_hand()
     message(MSGF_TIMED, "What is on hand follows from the lots. Change it there.");
 }
 
+// Who thinks in bags has typed what a bag costs: each sale would take only a pound.
+void Variety::tell_what_is_priced(u16 line) const
+{
+    const std::string bag = text_in(nullptr, at_package), unit = text_in(nullptr, at_unit);
+    const bool is_by_pound = unit.empty() || unit == "L";
+    if (!is_by_pound || bag.empty() || !is_blank(text_of(at_price_unit, line)) || !cents_at(at_price, line)) return;
+    message(MSGF_TIMED, ("This is for a pound. With U beside it, it is for a bag of " + bag + ".").c_str());
+}
+
 // A price is typed, or follows from the first one.
 void Variety::enter_price()
 {
@@ -121,6 +130,7 @@ void Variety::enter_price()
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
     if (prompt == at_price_level) return trade::warn_of_price_as_level(at_price_level, at_price, line);
+    if (prompt == at_price) tell_what_is_priced(line);
     if (prompt != at_price_percent) return StoreBasePrompt(dbcur, 0, prompt, line);
     if (is_blank(text_of(prompt, line))) return;
     if (line == 1) {
