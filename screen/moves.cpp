@@ -21,6 +21,9 @@ static thread_local struct {
     u16 passed;      // left empty by Enter, perhaps by a key too many
 } waits;
 
+// The same before a key led on to another line with nothing typed: whoever goes back there has pressed it once too often.
+static thread_local decltype(waits) came_from;
+
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
 static thread_local struct {
     const PWS* on;
@@ -272,6 +275,13 @@ void note_place(PWS* pws)
     if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
         !is_other_line)
         return;
+    if (!went_elsewhere(pws) || before.is_filled || is_other_line)
+        came_from =
+            before.is_filled || is_other_line || before.line == line || has_left_off(pws) ? decltype(waits){} : before;
+    if (went_elsewhere(pws) && came_from.on == pws && came_from.column == column && came_from.line == line) {
+        waits = std::exchange(came_from, {});
+        return forget_place();
+    }
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
     const bool is_by_himself = went_elsewhere(pws), is_empty = !has_text(column, line);
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
