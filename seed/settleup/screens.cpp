@@ -377,7 +377,9 @@ void list_due()
     tell("Trucks on these receivers were never weighed empty, and nobody knows how much they have brought: ",
          still_full(dbcur, year), ".\rType what they weigh on \"Receiver\", and list anew.");
     tell("These came, or were corrected, after the settlement, which is not for what they say now: ",
-         settled_without(dbcur, year), ".\rVoid the checks and those statements, then list and pay all of it anew.");
+         settled_without(dbcur, year),
+         ".\rVoid those statements, paid ones too, and keep their checks: what growers have had comes off. Then "
+         "list anew.");
     tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
          ".\rGive it one with a price, or put the receiver right.");
     tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, listed), "");
