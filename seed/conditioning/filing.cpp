@@ -320,11 +320,12 @@ bool Process::lacks_target(MMD* lot, u16 line)
     const std::string from = text_in(nullptr, p_.p_FLO, line);
     if (!is_blank(text_of(p_.p_TLO, line)) || !seed::parted(text_in(nullptr, p_.p_TH, line)).place.empty())
         return false;
-    bool lies_there = from.empty();
+    if (from.empty()) return refuse(*this, p_.p_TLO, "To which place does it go?", line);
+    bool lies_there = false;  // from there it goes back among what has no place of its own
     for (u16 at = 1; at <= fdlin(lot, rec::lot::sub_package); ++at)
         lies_there |=
             seed::squeezed(seed::parted(text_in(lot, rec::lot::sub_package, at)).place) == seed::squeezed(from);
-    if (lies_there) return refuse(*this, p_.p_TLO, "To which place does it go?", line);
+    if (lies_there) return false;
     set_line(p_.p_TLO, line, from.c_str());
     set_line(p_.p_FLO, line, "");
     return false;
