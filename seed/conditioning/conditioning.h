@@ -13,6 +13,7 @@
 #include "../lines/remeasured.h"
 #include "operation.h"
 #include "rec/process.h"
+#include "seedfind.h"
 
 namespace conditioning
 {
@@ -397,6 +398,7 @@ private:
     bool is_mixture() const;
     std::set<DMA> lots_mixed() const;
     void mark_mixture(MMD* lot) const;
+    SeedLike seed_going_in() const;
     bool warn_of_parts(DMA mixture) const;
     void tell_warnings_left(MMD* before, MMD* now);
     void add_parts(MMD* process, std::map<DMA, i64>& parts) const;

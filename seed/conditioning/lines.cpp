@@ -3,7 +3,6 @@
 #include <cmath>
 #include "../../document/proposals.h"
 #include "../lines/varieties.h"
-#include "seedfind.h"
 #include "walk.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
@@ -229,7 +228,10 @@ void Process::enter_seed()
         cpn(product ? fdget(product, rec::variety::package2, 1) : ctext(""),
             reinterpret_cast<uchar*>(pws->Seedfind->package), sizeof pws->Seedfind->package - 1);
     }
+    if (!pws->Seedfind) ini_seedfind();
+    if (&side == &out) pws->Seedfind->made_of = seed_going_in();  // a lot that is added there is made of it
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
+    pws->Seedfind->made_of = {};
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (entry == Entry::none) return leave_list(side);
     const bool was_by_deduction = is_by_deduction();

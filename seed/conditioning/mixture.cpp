@@ -101,6 +101,23 @@ void Process::mark_mixture(MMD* lot) const
     fdput(lot, treatment, 1, treatments.c_str());
 }
 
+SeedLike Process::seed_going_in() const
+{
+    const Record lot = copy_of(seed::whole_lot(dbcur, first_lot()));
+    SeedLike all{};
+    if (!lot) return all;
+    if (is_mixture()) mark_mixture(lot);
+    all.source = rlget(lot, source, 1);
+    all.owner = rlget(lot, owner, 1);
+    all.grower = rlget(lot, grower, 1);
+    uchar codes[sizeof all.codes];
+    cpn(fdget(lot, rec::lot::codes, 1), codes, sizeof codes - 1);
+    for (const char* const own : {"DRM", "BRN", "CTD", "CRT"}) ClearFlagString(codes, own);  // of that lot alone
+    cpn(codes, reinterpret_cast<uchar*>(all.codes), sizeof all.codes - 1);
+    cpn(fdget(lot, treatment, 1), reinterpret_cast<uchar*>(all.treatment), sizeof all.treatment - 1);
+    return all;
+}
+
 // More of a mixture that is there already.
 bool Process::warn_of_parts(DMA address) const
 {

@@ -1,8 +1,8 @@
 // The lot as a whole: its table of prompts, how its screen starts, an empty one, and what lists say of it.
 #include "lotbook.h"
-#include "seedfind.h"
 #include "../../trade/goods.h"
 #include "rec/company.h"
+#include "rec/name.h"
 #include "rec/screen.h"
 #include "rec/variety.h"
 
@@ -307,14 +307,17 @@ void ini()
     pws->DatePrompt = b.pmt.p_DATE;
     if (b.record) return;
     std::string number;
+    SeedLike made_of{};
     if (pws->Seedfind) {
         number = pws->Seedfind->new_lot;
         pws->Seedfind->new_lot[0] = 0;
+        made_of = std::exchange(pws->Seedfind->made_of, {});
     }
     if (handed)
         m.begin_with(handed, number.c_str());
     else if (!number.empty())
         m.begin_with(variety_typed(m.dbcur, parent), number.c_str());
+    m.propose(made_of);
 }
 
 void Lot::begin_with(DMA handed, ctext number)
@@ -327,6 +330,18 @@ void Lot::begin_with(DMA handed, ctext number)
     own_.changed = 1;
     constexpr u16 parent = 0xFFFF;
     own_.is_coming = IsScreenName(parent, "PI") || IsScreenName(parent, "RECEIVER");
+}
+
+// A customer's seed stays his when it is cleaned, and what was rejected isn't for sale in new bags.
+void Lot::propose(const SeedLike& seed)
+{
+    for (const auto& [column, link] : {std::pair{p_.p_SO, seed.source}, {p_.p_OW, seed.owner}, {p_.p_GW, seed.grower}})
+        if (const Record name(link && on_screen(column) ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr); name) {
+            set_name(column, 1, name);
+            set(u16(column + 1), fdget(name, rec::name::full_name, 1));
+        }
+    for (const auto& [column, text] : {std::pair{p_.p_FL, seed.codes}, {p_.p_TR, seed.treatment}})
+        if (*text && on_screen(column)) set(column, text);
 }
 
 // ---- An empty one

@@ -6,6 +6,7 @@
 #include "../lines/remeasured.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
+#include "seedfind.h"
 
 namespace lotbook
 {
@@ -58,6 +59,7 @@ public:
     explicit Lot(PWS* pws);
 
     void begin_with(DMA variety, ctext number);  // a new one, for a screen that needs it
+    void propose(const SeedLike& seed);
 
     document::Counter counter() const override;
     PickList make_list() const override;
