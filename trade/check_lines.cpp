@@ -1,11 +1,9 @@
 // The lines of a check: their money, and the invoices they pay.
 #include <cmath>
-#include <map>
 #include "checks.h"
 #include "../document/proposals.h"
 #include "vendors.h"
 #include "rec/doc.h"
-#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -385,26 +383,18 @@ void take_number(Posted& m, const std::string& number, u16 line)
     }
 }
 
-// Among all that he is owed may be what is not to be paid yet. Where his bills stand needn't be his own account: farmer and
-// trucker share one.
-bool may_pay_balance(Posted& m, GL& account)
+// Among all that he is owed may be what is not to be paid yet.
+bool may_pay_balance(Posted& m)
 {
     constexpr u16 flags_column = 3;
     const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
-    bool was_asked = false;
-    std::map<std::string, GL> accounts;
     for (Walk bills(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), payee); const DMA address : bills) {
         if (bills.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice bill = read_invoice(m, entry ? rlget(entry, rec::tj::document, 0) : 0);
-        if (!bill || bill.is_void() || !open_amount(m, payments(), bill)) continue;
-        if (bill.is_on_hold() && !std::exchange(was_asked, true) &&
-            !may_pay_hold(bill, "What is owed includes " + bill.number() + ": its status is HOLD, don't pay"))
-            return false;
-        const GL owed = bill.account();
-        if (account_type(m.dbcur, owed.gl) & rec::gl::f_payable) accounts.emplace(account_text(owed), owed);
+        if (bill && !bill.is_void() && bill.is_on_hold() && open_amount(m, payments(), bill))
+            return may_pay_hold(bill, "What is owed includes " + bill.number() + ": its status is HOLD, don't pay");
     }
-    if (accounts.size() == 1) account = accounts.begin()->second;
     return true;
 }
 
@@ -417,12 +407,11 @@ void pay_on_account(Posted& m, u16 line)
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
-    GL account = b.glap;
-    if (!may_pay_balance(m, account)) return;
+    if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     note_proposed(p.p_AM, 1);
     propose(p.p_DS, 1, on_account);
-    set_account(p.p_IA, 1, account);
+    set_account(p.p_IA, 1, account_of_balance(m, payments(), rlget(nullptr, p.p_NM, 0), b.vendbal, b.glap));
     compute_line(m, p.p_PI, 1);
 }
 

@@ -413,6 +413,30 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
                             .c_str());
 }
 
+GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
+{
+    constexpr u16 flags_column = 3;
+    const u32 type = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    std::vector<DMA> entries;
+    for (Walk his(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_PURCHASE : TJ_SALES), name);
+         const DMA address : his)
+        if (!(his.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS))) entries.push_back(address);
+    GL account{};
+    std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
+    for (; balance > 0 && !entries.empty(); entries.pop_back()) {
+        const Record entry(rcredf(m.dbcur, entries.back(), gbl->tjfile[m.dbcur]));
+        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!invoice || invoice.is_void() || !known.insert(invoice.address()).second) continue;
+        const i64 open = open_amount(m, p, invoice);
+        const GL own = invoice.account();
+        if (!open || !(account_type(m.dbcur, own.gl) & type)) continue;
+        if (account.gl && account_text(own) != account_text(account)) return usual;
+        account = own;
+        balance -= open;
+    }
+    return balance > 0 || !account.gl ? usual : account;
+}
+
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
 {
     if (rlget(nullptr, p.accounts, line)) return;

@@ -199,6 +199,9 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 // What takes no discount is covered first: of so much of an invoice, what other payments have left, where the discount
 // is that percentage of the rest.
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
+// Where all that he is owed, or owes, stands: on the account of his newest open documents that come to it. Those before
+// them were paid without being named, and only look open. The usual one where they stand on several.
+GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there

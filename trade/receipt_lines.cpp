@@ -675,6 +675,9 @@ void pay_on_account(Posted& m, u16 line)
     if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
     put_worth(m, p.p_AM, 1, b.custbal);
     note_proposed(p.p_AM, 1);
+    if (is_for_customers(m, b.Rglcustgross.gl))
+        trade::give_account(payments(), 1, {},
+                            account_of_balance(m, payments(), rlget(nullptr, p.p_NM, 0), b.custbal, b.Rglcustgross));
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);
