@@ -25,11 +25,22 @@ void warn_of_year(PWS*, u16 day)
     message(MSGF_TIMED, (short_date(day) + " is far from today").c_str());
 }
 
+static std::string in_other_year(std::string day, int years)
+{
+    return day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) + years));
+}
+
+// 0: it has no year, or none stands there.
+static u16 whole_day_at(u16 prompt_number, u16 line)
+{
+    const std::string day = on_screen(prompt_number) ? text_in(nullptr, prompt_number, line) : "";
+    return day.size() == 8 ? dttos(day.c_str()) : u16(0);
+}
+
 void take_past_day(u16 prompt_number, u16 line, int days_ahead)
 {
-    std::string day = text_in(nullptr, prompt_number, line);
-    if (!on_screen(prompt_number) || day.size() != 8 || dttos(day.c_str()) <= gbl->G_sys_date + days_ahead) return;
-    day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) - 1));
+    if (whole_day_at(prompt_number, line) <= gbl->G_sys_date + days_ahead) return;
+    const std::string day = in_other_year(text_in(nullptr, prompt_number, line), -1);
     if (const u16 before = dttos(day.c_str()); before && before <= gbl->G_sys_date)
         set_line(prompt_number, line, day.c_str());
 }
@@ -37,9 +48,9 @@ void take_past_day(u16 prompt_number, u16 line, int days_ahead)
 void take_day_between(u16 prompt_number, u16 first)
 {
     take_past_day(prompt_number);
-    std::string day = text_in(nullptr, prompt_number);
-    if (!on_screen(prompt_number) || day.size() != 8 || !dttos(day.c_str()) || dttos(day.c_str()) >= first) return;
-    day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) + 1));
+    const u16 typed = whole_day_at(prompt_number, 1);
+    if (!typed || typed >= first) return;
+    const std::string day = in_other_year(text_in(nullptr, prompt_number), 1);
     if (const u16 next = dttos(day.c_str()); next >= first && next <= gbl->G_sys_date) set(prompt_number, day.c_str());
 }
 
