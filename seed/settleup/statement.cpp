@@ -118,6 +118,8 @@ static std::string on_prompt(const Payment& p, u16 on_indirt, u16 elsewhere)
 u16 invoice_day(const Payment& p) { return dttos(on_prompt(p, 44, 39).c_str()); }
 std::string typed_title(const Payment& p) { return on_prompt(p, 47, 43); }
 
+static int year_of(u16 day) { return std::stoi(std::string(ctext(stodt2000(day)).line()).substr(4)); }
+
 // The next time that his day of payment comes: "0115" and "1/15" are January 15. Without one it is the first of January.
 u16 day_of_payment(const std::string& month_and_day, u16 from)
 {
@@ -126,9 +128,22 @@ u16 day_of_payment(const std::string& month_and_day, u16 from)
         const u16 day = dttos((month_and_day + sign + std::to_string(year)).c_str());
         return day ? day : dttos(("0101" + std::to_string(year)).c_str());
     };
-    const int year = std::stoi(std::string(ctext(stodt2000(from)).line()).substr(4));
+    const int year = year_of(from);
     const u16 day = day_in(year);
     return day >= from ? day : day_in(year + 1);
+}
+
+// A contract that doesn't say it is for the year in which its first load came.
+static i32 year_harvested(u16 dbcur, MMD* contract)
+{
+    if (const i32 typed = sbtol(fdget(contract, po::crop_year, 1))) return typed;
+    u16 first = 0;
+    for (const DMA address : receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA)) {
+        const Record receiver(rcredf(dbcur, address, rec::process::file));
+        const u16 day = receiver && seed::brings_crop(receiver) ? fixget<u16>(receiver, rec::process::date) : u16(0);
+        if (day && (!first || day < first)) first = day;
+    }
+    return first ? year_of(first) : 0;
 }
 
 // The next year is the one behind his crop's: who is paid after his day in it has waited already.
@@ -139,7 +154,7 @@ bool is_deferred(u16 dbcur, DMA contract, DMA payee, u16 day)
         return one.name == payee && one.flags & po::f_deferred;
     };
     if (!order || std::ranges::none_of(seed::growers_on(order), waits)) return false;
-    const i32 crop_year = sbtol(fdget(order, po::crop_year, 1));
+    const i32 crop_year = year_harvested(dbcur, order);
     const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
     const std::string terms = vendor ? text_in(vendor, rec::ap::da) : "";
     return !crop_year || day < day_of_payment(terms, dttos(("0101" + std::to_string(crop_year + 1)).c_str()));
