@@ -9,6 +9,7 @@
 #include "walk.h"
 #include "plain_text.h"
 #include "rec/gj.h"
+#include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/process.h"
@@ -242,13 +243,16 @@ Unpaid statements_unpaid(u16 dbcur)
         for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
             const trade::Invoice statement = trade::read_invoice(dbcur, one.address);
             const i64 open = statement ? statement.total() - statement.paid() : 0;
-            if (open <= 0 || !known.insert(one.address).second) continue;
-            const bool is_owed = has_its_loads(dbcur, one);
+            // What was advanced comes off the next payment, as long as there is anything to pay.
+            const bool is_lost = open <= 0 && !one.settles() && one.owed > 0 &&
+                                 receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA).empty();
+            if ((open <= 0 && !is_lost) || !known.insert(one.address).second) continue;
+            const bool is_owed = !is_lost && has_its_loads(dbcur, one);
             if (is_owed && statement.due() > gbl->G_sys_date) continue;
             std::string& text = is_owed ? found.to_pay : found.to_void;
             text += (text.empty() ? "" : ", ") + statement.number() + " (" +
                     text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
-                    trimmed(listed_amount(open, "###,###,###^##"));
+                    trimmed(listed_amount(is_lost ? one.owed : open, "###,###,###^##"));
         }
     });
     return found;
@@ -312,9 +316,14 @@ std::string settled_without(u16 dbcur, u16 crop_year)
         for (const seed::GrowersStatement& one : settled) receivers.insert(one.paid_for.begin(), one.paid_for.end());
         const auto is_changed = [](MMD* one) { return fixget<u16>(one, ps::status) & (ps::f_refiled | ps::f_void); };
         std::set<DMA> changed;  // of the others, it is a bill that was
+        std::set<DMA> gone = corrected;
         for (const DMA at : receivers)
-            if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && is_changed(receiver))
-                for (const SeedMove& load : loads_on(receiver, address)) changed.insert(load.seed.lot);
+            if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
+                for (const SeedMove& load : loads_on(receiver, address)) {
+                    gone.erase(load.seed.lot);
+                    if (is_changed(receiver)) changed.insert(load.seed.lot);
+                }
+        const size_t told = text.size();
         for (const DMA at : receivers) {
             const Record receiver(rcredf(dbcur, at, ps::file));
             if (!receiver || !brings_crop(receiver)) continue;
@@ -330,6 +339,12 @@ std::string settled_without(u16 dbcur, u16 crop_year)
                 text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (after " +
                         seed::numbers_of(dbcur, without) + ")";
         }
+        // A load that was deleted, or turned out to be another contract's, has no receiver here to be named.
+        for (const DMA at : text.size() == told ? gone : std::set<DMA>())
+            if (const Record lot(rcredf(dbcur, at, rec::lot::file)); lot)
+                text += (text.empty() ? "" : ", ") + ("lot " + text_in(lot, rec::lot::number)) + ", which " +
+                        text_in(contract, po::number) + " no longer has (after " + seed::numbers_of(dbcur, settled) +
+                        ")";
     });
     return text;
 }

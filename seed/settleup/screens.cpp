@@ -372,7 +372,7 @@ void list_due()
     const auto [to_pay, to_void] = statements_unpaid(dbcur);
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ", to_pay, "");
     tell("These statements are for loads that are gone, or that others brought: ", to_void,
-         ".\rVoid them, then list anew.");
+         ".\rVoid them, paid ones too, then list anew.");
     tell("Not paid yet, since somebody has to file them on \"Receiver\" first: ", not_filed_yet(dbcur, year), "");
     tell("Trucks on these receivers were never weighed empty, and nobody knows how much they have brought: ",
          still_full(dbcur, year), ".\rType what they weigh on \"Receiver\", and list anew.");
