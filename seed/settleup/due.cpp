@@ -1,6 +1,7 @@
 // What growers have delivered under their contracts, what they had of it, and what is still to be paid.
 #include "due.h"
 #include <cmath>
+#include <ranges>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
@@ -235,8 +236,28 @@ static bool has_its_loads(u16 dbcur, const seed::GrowersStatement& statement)
     return std::ranges::includes(there, statement.paid_for);
 }
 
+// Without what he had for void statements: that comes off what he gets for their loads.
+static i64 money_on_account(u16 dbcur, DMA payee)
+{
+    i64 money = unnamed_money(dbcur, payee).had;
+    for (const DMA one : void_but_paid(dbcur, 0, payee, 0))
+        money -= fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
+    return money;
+}
+
 Unpaid statements_unpaid(u16 dbcur)
 {
+    struct Open {
+        DMA payee;
+        u16 due;
+        i64 cents;
+        std::string number;
+    };
+    std::vector<Open> owed;
+    const auto in_words = [dbcur](const Open& one) {
+        return one.number + " (" + text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
+               trimmed(listed_amount(one.cents, "###,###,###^##"));
+    };
     Unpaid found;
     std::set<DMA> known;  // a statement may be for several contracts
     each_contract(dbcur, 0, [&](MMD* contract) {
@@ -247,14 +268,26 @@ Unpaid statements_unpaid(u16 dbcur)
             const bool is_lost = open <= 0 && !one.settles() && one.owed > 0 &&
                                  receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA).empty();
             if ((open <= 0 && !is_lost) || !known.insert(one.address).second) continue;
-            const bool is_owed = !is_lost && has_its_loads(dbcur, one);
-            if (is_owed && statement.due() > gbl->G_sys_date) continue;
-            std::string& text = is_owed ? found.to_pay : found.to_void;
-            text += (text.empty() ? "" : ", ") + statement.number() + " (" +
-                    text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
-                    trimmed(listed_amount(is_lost ? one.owed : open, "###,###,###^##"));
+            const Open its{one.payee, statement.due(), is_lost ? one.owed : open, statement.number()};
+            if (!is_lost && has_its_loads(dbcur, one))
+                owed.push_back(its);
+            else
+                found.to_void += (found.to_void.empty() ? "" : ", ") + in_words(its);
         }
     });
+    // A check "On Account" names none of them: it has paid the oldest ones.
+    std::map<DMA, i64> on_account;
+    std::ranges::stable_sort(owed, std::ranges::greater{}, &Open::due);
+    for (Open& one : std::views::reverse(owed)) {
+        const auto [money, is_first] = on_account.emplace(one.payee, 0);
+        if (is_first) money->second = money_on_account(dbcur, one.payee);
+        const i64 paid = std::clamp<i64>(money->second, 0, one.cents);
+        money->second -= paid;
+        found.covered[one.payee] += paid;
+        one.cents -= paid;
+        if (one.cents && one.due <= gbl->G_sys_date)
+            found.to_pay = in_words(one) + (found.to_pay.empty() ? "" : ", ") + found.to_pay;
+    }
     return found;
 }
 

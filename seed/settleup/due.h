@@ -25,6 +25,7 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 // all_due knows. Nobody is owed what he hasn't brought. Of all crops: some wait for their money until the next year.
 struct Unpaid {
     std::string to_pay, to_void;
+    std::map<DMA, i64> covered;  // by payee: what money on his account has paid of them
 };
 Unpaid statements_unpaid(u16 dbcur);
 // Whoever has taken of their seed doesn't know yet what it costs.

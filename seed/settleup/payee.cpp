@@ -67,7 +67,7 @@ std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
         if (!statement || !(fixget<u16>(statement, pi::status) & pi::f_void) || !fixget<i64>(statement, pi::paid) ||
             is_blank(fdget(statement, pi::paid_as, 1)) || (receiver && rlget(statement, pi::receiver, 1) != receiver))
             continue;
-        bool is_of_contract = false;
+        bool is_of_contract = !contract;
         for (u16 line = 1; line <= rllin(statement, pi::order); ++line)
             is_of_contract |= rlget(statement, pi::order, line) == contract;
         if (is_of_contract && std::ranges::find(found, address) == found.end()) found.push_back(address);

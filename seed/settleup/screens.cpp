@@ -320,7 +320,7 @@ struct WithoutDocument {
 };
 
 // A check for "Advance on crop", a receipt that names no invoice.
-static WithoutDocument money_without_document(const std::vector<Due>& all)
+static WithoutDocument money_without_document(const std::vector<Due>& all, std::map<DMA, i64> covered)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
     std::map<DMA, i64> had;     // for void statements: that is taken off
@@ -342,7 +342,7 @@ static WithoutDocument money_without_document(const std::vector<Due>& all)
         const auto shown = [](i64 cents) {
             return cents > 0 ? trimmed(listed_amount(cents, "###,###,###^##")) : std::string();
         };
-        add(found.checks, shown(money.had - taken_off));
+        add(found.checks, shown(money.had - taken_off - covered[payee]));
         add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee))));
         add(found.others, checks_in_words(dbcur, payee, agreed[payee]));
     }
@@ -364,12 +364,12 @@ void list_due()
         if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
     };
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
-    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>());
+    const auto [to_pay, to_void, covered] = statements_unpaid(dbcur);
+    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>(), covered);
     tell("These had money by checks that no statement is for, and would get it again: ", checks,
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
          ".\rName their invoices on the receipt first.");
-    const auto [to_pay, to_void] = statements_unpaid(dbcur);
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ", to_pay, "");
     tell("These statements are for loads that are gone, or that others brought: ", to_void,
          ".\rVoid them, paid ones too, then list anew.");

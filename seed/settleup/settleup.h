@@ -103,6 +103,7 @@ Made make_statement(const Payment& p);
 
 std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract, DMA payee);
 // That were voided while his checks for them stood: it is money he has had. For a harvest advance, those of its receiver.
+// Without a contract, those of all.
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);
 // Whether this payment was made: a station that waited for the contract must not make it once more.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
