@@ -390,6 +390,7 @@ private:
     bool is_growers(DMA contract) const;
     void mark_billed(u16 line);
     bool repeats_bill();
+    bool repeats_stock();
     void leave_to_bills();
     void begin_load(u16 line);
     bool keep_history(MMD* process, bool stands) const;

@@ -299,6 +299,21 @@ bool Process::repeats_bill()
     return false;
 }
 
+bool Process::repeats_stock()
+{
+    if (!brings_seed() || lines(in) || stands_still(typed_status(*this))) return false;
+    const std::vector<SeedMove> loads = typed_moves(out);
+    std::map<DMA, std::pair<u16, i64>> lots;  // on which line first, and how much of all
+    for (u16 line = 1; line <= loads.size(); ++line)
+        if (const SeedMove& load = loads[line - 1u]; load.seed.lot && begins_to_count(line))
+            lots.try_emplace(load.seed.lot, line, 0).first->second.second +=
+                converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    return std::ranges::any_of(lots, [&](const auto& lot) {
+        const auto [line, quantity] = lot.second;
+        return seed::repeats_stock(*this, at(out.seed), line, seed_at(out, line), quantity);
+    });
+}
+
 // What has come with a bill while this one was void isn't brought back by it.
 void Process::leave_to_bills()
 {

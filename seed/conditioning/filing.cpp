@@ -559,7 +559,7 @@ bool Process::refuses()
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
         !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
         set(p_.p_PR, with_code(codes, "6").c_str());
-    if (repeats_bill() || lacks_contract()) return true;
+    if (repeats_bill() || repeats_stock() || lacks_contract()) return true;
     follow_bills();
     tell_agreed_prices();
     remark(*this, still_full());

@@ -163,6 +163,7 @@ private:
     UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);
+    bool repeats_stock();
     bool mark_received(u16 line, bool on);  // false: it was so
     bool is_received(u16 line) const;
     bool is_received_now(u16 line) const;  // the bill on file doesn't say so

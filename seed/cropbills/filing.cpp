@@ -413,6 +413,16 @@ bool SeedBill::has_strange_price()
     return false;
 }
 
+bool SeedBill::repeats_stock()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (const Seed seed = seed::linked_seed(p_.p_IN, line);
+            seed.lot && in_stock(line) > 0 && !line_before(line) && !(btflag(text_of(p_.p_LC, line)) & moves_nothing) &&
+            seed::repeats_stock(*this, p_.p_QR, line, seed, in_stock(line)))
+            return true;
+    return false;
+}
+
 bool SeedBill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -440,7 +450,7 @@ bool SeedBill::refuses()
     }
     if (!tells_what_never_came()) return true;
     ask_about_freight();
-    if (has_strange_price()) return true;
+    if (has_strange_price() || repeats_stock()) return true;
     tell_what_came();
     if (pays_growers_again()) {
         pws->G_control |= GC_STAY;

@@ -429,6 +429,26 @@ bool refuses_price(Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit)
     return true;
 }
 
+bool repeats_stock(Kept& m, u16 column, u16 line, const Seed& seed, i64 comes)
+{
+    const Record lot(rcredf(m.dbcur, seed.lot, rec::lot::file));
+    if (!lot || comes <= 0 || rllin(lot, rec::lot::history)) return false;
+    const i64 there = fixget<i64>(lot, rec::lot::on_hand);
+    i64 typed = there;  // some of it may have been sold by now
+    each_move_since(m.dbcur, seed, 0, [&](const SeedMove& move) { typed -= move.done.quantity; });
+    if (std::abs(typed - comes) > comes / 100) return false;
+    const std::string name = "lot " + text_in(lot, rec::lot::number);
+    if (user_agrees(
+            ("\"On hand\" of " + name + " was typed as " + trade::quantity_text(typed) + ". Does as much come besides")
+                .c_str()))
+        return false;
+    return refuse(m, column,
+                  ("Then change \"On hand\" of " + name + " to " + trade::quantity_text(there - typed) +
+                   " first: what comes is added.")
+                      .c_str(),
+                  line);
+}
+
 Packed parted(const std::string& packed)
 {
     const size_t colon = std::min(packed.find(':'), packed.size());

@@ -62,6 +62,8 @@ bool takes_package(PWS* pws, const Seed& seed);
 bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package);
 // A pound for the price of a bag, or a bag for that of a pound: what is typed in "column" is far from what is usual.
 bool refuses_price(document::Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit);
+// Who has opened a lot by hand may have typed there what comes into it only now. True: it isn't filed, and he was told.
+bool repeats_stock(document::Kept& m, u16 column, u16 line, const Seed& seed, i64 comes);
 uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
