@@ -236,15 +236,6 @@ static bool has_its_loads(u16 dbcur, const seed::GrowersStatement& statement)
     return std::ranges::includes(there, statement.paid_for);
 }
 
-// Without what he had for void statements: that comes off what he gets for their loads.
-static i64 money_on_account(u16 dbcur, DMA payee)
-{
-    i64 money = unnamed_money(dbcur, payee).had;
-    for (const DMA one : void_but_paid(dbcur, 0, payee, 0))
-        money -= fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
-    return money;
-}
-
 Unpaid statements_unpaid(u16 dbcur)
 {
     struct Open {

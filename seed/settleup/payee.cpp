@@ -92,6 +92,13 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
            });
 }
 
+i64 money_on_account(u16 dbcur, DMA payee)
+{
+    i64 money = unnamed_money(dbcur, payee).had;
+    for (const DMA one : void_but_paid(dbcur, 0, payee, 0)) money -= fixget<i64>(Record(rcred(dbcur, one)), pi::paid);
+    return std::max<i64>(money, 0);
+}
+
 i64 earlier_unpaid(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -107,7 +114,7 @@ i64 earlier_unpaid(DMA address)
     for (auto one = own; one != all.end(); ++one)
         if (one != own && one->payee == own->payee)
             cents += one->owed - fixget<i64>(Record(rcredf(dbcur, one->address, pi::file)), pi::paid);
-    return std::max<i64>(cents, 0);
+    return cents > 0 ? std::max<i64>(cents - money_on_account(dbcur, own->payee), 0) : 0;
 }
 
 bool is_settled_for(MMD* contract)
