@@ -345,7 +345,7 @@ bool Process::takes_figure_for_difference()
             const UnitPrice cost = unit_cost_of(seed, measure), more(number_at(side->cost, line));
             const i64 now = side == &in ? there - quantity : there + quantity;
             std::string text;
-            if (done.adjusts && there > 0 && quantity * 2 > there)
+            if (done.adjusts && there > 0 && now && quantity * 2 > there)
                 text = trade::quantity_text(now) + " would be there instead of " + trade::quantity_text(there);
             else if (done.revalues && cost && more * 2 > cost)
                 text = "One would cost " + trimmed(listed_amount(share(i64(cost + more), 1, 100))) + " instead of " +
