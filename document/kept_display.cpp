@@ -527,8 +527,7 @@ static bool takes_change(Kept& m)
     Record seen;
     block.locked = 1;
     {
-        const MMD* const box = pws->G_hlpmsgMMD;  // what was just told of this entry is still to be read
-        const WithBits stays(pws->G_2control, box && !box->MMD_age ? GC2_KEEP_HELP : 0);
+        const WithBits stays(pws->G_2control, keeps_box(pws));
         show(m, &seen);
     }
     const bool stands = !seen || typed.stands_as_in(seen);

@@ -22,7 +22,7 @@ static bool periods_are_strict()
 void warn_of_year(PWS*, u16 day)
 {
     if (!is_in_period(day) || !is_far_from_today(day)) return;
-    message(MSGF_TIMED, (short_date(day) + " is far from today").c_str());
+    message(MSGF_TIMED, far_from_today(day).c_str());
 }
 
 static std::string in_other_year(std::string day, int years)
@@ -70,8 +70,7 @@ bool period_allows(u16 day, const char* what, const char* verb)
 bool day_allows_run(u16 day, const char* what, const char* verb)
 {
     if (!is_in_period(day) || !is_far_from_today(day)) return period_allows(day, what, verb);
-    return user_agrees(
-        (std::string(what) + " " + short_date(day) + " is far from today - " + verb + " anyway").c_str());
+    return user_agrees((std::string(what) + " " + far_from_today(day) + " - " + verb + " anyway").c_str());
 }
 
 bool Posted::period_allows_filing()

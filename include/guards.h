@@ -113,6 +113,13 @@ private:
     PWS* pws_;
 };
 
+// A notice goes by itself. What was asked, or has just refused an entry, is still to be read.
+inline u32 keeps_box(const PWS* pws)
+{
+    const MMD* const box = pws->G_hlpmsgMMD;
+    return box && !box->MMD_age ? GC2_KEEP_HELP : 0;
+}
+
 // Sets (or clears) bits of a control word for one call and puts back just those bits: other threads change others.
 class WithBits
 {

@@ -56,9 +56,7 @@ bool tell_other_year(const Edit& e)
         return std::string(reinterpret_cast<char*>(day_text(one, text, 8))).substr(4);
     };
     if (!day || !gbl->G_sys_date || !is_far_from_today(day) || year_of(day) == year_of(gbl->G_sys_date)) return false;
-    const std::string date = reinterpret_cast<char*>(day_text(day, text, 6));
-    errmsg(MSGF_BOX,
-           ("?" + date.substr(0, 2) + "/" + date.substr(2, 2) + "/" + date.substr(4) + " is far from today").c_str());
+    errmsg(MSGF_BOX, ("?" + far_from_today(day)).c_str());
     return true;
 }
 

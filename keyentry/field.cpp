@@ -288,14 +288,14 @@ static void keep_scan(const Edit& e)
 // when what it says is put right.
 static thread_local const MMD* told = nullptr;
 
-// Buttons of a document are labels alone.
+// With a click, or behind a day. Anything else may file.
 static bool goes_to_field(const Edit& e)
 {
     const PWS* const pws = e.pws;
     if (e.is(PA_DATE) && (e.f->exit_code == EXIT_ENTER || e.f->exit_code == EXIT_NEXT)) return true;
     const u16 spot = pws->l_keyhit == MOUSE_PRESS ? u16(is_hot_spot(nullptr)) : 0;
     const prompt_c* p = spot <= pws->maxprompt ? pws->pmtrec[spot] : nullptr;
-    return p && p->value_box.w;
+    return p && p->value_box.w;  // buttons of a document are labels alone
 }
 
 static void edit(Edit& e)

@@ -48,9 +48,7 @@ void KeyWait::carry_out_menu()
     const PWS* front = gbl->win_commandPWS;
     if (!gbl->win_menu || (front && front != pws)) return;
     constexpr const char* screens[] = {"fonts", "DEFAULTS", "PREFERENCES", "COLORS"};
-    // A question still waits when its user comes back. A notice goes by itself meanwhile.
-    const MMD* const box = pws->G_hlpmsgMMD;
-    const WithBits stays(pws->G_2control, box && !box->MMD_age ? GC2_KEEP_HELP : 0);
+    const WithBits stays(pws->G_2control, keeps_box(pws));
     switch (const u16 command = gbl->win_menu.exchange(0)) {
         case 1:
             ptr_setup();

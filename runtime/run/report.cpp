@@ -398,9 +398,7 @@ static void tell_far_day(PWS* pws, Run& run)
     if (!(sbtol(fdget(pws->screenMMD, rec::screen::action, pws->G_prompt)) & PA_DATE)) return;
     const u16 day = dttos(fdget(nullptr, pws->G_prompt, 1));
     if (std::exchange(run.day_told, day) == day || day < gbl->G_sys_date || !is_far_from_today(day)) return;
-    uchar text[12];
-    using_(11, "' /  / '", text, stodt(day), nullptr);
-    message(MSGF_TIMED, (std::string(ctext(text).line()) + " is far from today").c_str());
+    message(MSGF_TIMED, far_from_today(day).c_str());
     const u16 key = u16(pws->G_lastkey);
     if (pws->G_action != EXIT_KEY || (key != KEY_RUN && key != KEY_PRINT && key != KEY_TO_FILE)) return;
     pws->G_control |= GC_STAY;

@@ -312,8 +312,6 @@ bool Process::has_known_ticket(const std::string& verb)
     return false;
 }
 
-// Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
-// from is kept, since it lies elsewhere when the move is corrected.
 // The first place that the cursor comes to is where it lies. Who types there where it goes means that.
 bool Process::lacks_target(MMD* lot, u16 line)
 {
@@ -358,6 +356,8 @@ bool Process::takes_figure_for_difference()
     return false;
 }
 
+// Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
+// from is kept, since it lies elsewhere when the move is corrected.
 bool Process::lacks_origin()
 {
     if (!operation().relocates) return false;

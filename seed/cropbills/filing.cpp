@@ -402,12 +402,9 @@ bool SeedBill::has_strange_price()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
-        const Measure in = measure_on(line);
         const bool comes = counted(line) > 0 && !(btflag(text_of(p_.p_LC, line)) & moves_nothing);
         bool has_come = false;
-        const UnitPrice usual = seed.lot ? expected_cost(line, seed, has_come) : UnitPrice();
-        if (comes && !line_before(line) && price_at(p_.p_UP, line) > usual &&  // else it may be freight
-            seed::refuses_price(*this, p_.p_UP, line, usual, in.unit))
+        if (seed.lot && comes && !line_before(line) && refuses_strange_price(line, expected_cost(line, seed, has_come)))
             return true;
     }
     return false;

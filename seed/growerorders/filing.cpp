@@ -4,7 +4,6 @@
 #include "host.h"
 #include "on_file.h"
 #include "../../document/proposals.h"
-#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
 #include "../lines/cost_runs.h"
@@ -283,10 +282,7 @@ bool SeedOrder::refuses()
     if (seed::refuses_words(*this, p_.p_FL) || has_others_contract()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
-        const UnitPrice usual = seed.variety ? unit_cost_of(seed, measure_on(line)) : UnitPrice();
-        if (usual && price_at(seed_columns().price, line) > usual &&
-            seed::refuses_price(*this, seed_columns().price, line, usual, measure_on(line).unit))
-            return true;
+        if (seed.variety && refuses_strange_price(line, unit_cost_of(seed, measure_on(line)))) return true;
     }
     remember();
     free_production_contracts();

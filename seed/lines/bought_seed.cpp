@@ -81,6 +81,12 @@ void BoughtSeed::propose_price(const Seed& seed, u16 line)
     note_proposed(seed_columns().price, line);
 }
 
+bool BoughtSeed::refuses_strange_price(u16 line, UnitPrice usual) const
+{
+    const u16 column = seed_columns().price;
+    return usual && price_at(column, line) > usual && refuses_price(m_, column, line, usual, measure_on(line).unit);
+}
+
 static std::string usual_unit(u16 dbcur, const Seed& seed)
 {
     return stocked_variety(dbcur, seed.variety) ? std::string(1, char(measure_of(seed).unit)) : "";

@@ -131,8 +131,7 @@ public:
     void enter_description();
     void enter_account();
     void enter_codes();
-    void enter_price();
-    void tell_what_is_priced(u16 line) const;  // and what is on hand
+    void enter_price();  // and what is on hand
     void enter_seed();   // master, and others that belong to it
     void copy_prices();
     void toggle_check();
@@ -171,6 +170,7 @@ private:
     bool may_type_on_hand(MMD* record) const;
     bool has_strange_measure();
     bool has_bags_of_no_size() const;
+    void tell_what_is_priced(u16 line) const;
     bool lacks_price();
     bool lacks_count();
     bool leaves_stock_behind();
