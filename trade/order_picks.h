@@ -28,9 +28,6 @@ struct picks_static : kept_static {
     u16 edited;       // they were changed since
 };
 
-// The Task line runs any entry on any screen.
-inline bool is_started_on(const PWS* pws, const picks_static* block) { return block && block->screen == pws; }
-
 // Where the screen's record keeps the list.
 struct PickPlaces {
     int first_text, last_text;  // a line for each order; of its lines parted by 254
@@ -182,6 +179,26 @@ private:
 
 bool start_picks(PWS* pws, picks_static& block, const Right& right);  // false: the screen leaves
 void begin_picks(OrderPicks& m);                                      // after the prompts
+
+// Entry functions of a program with such a list, whose lines buy or sell.
+template <class Program>
+struct PickEntries {
+    template <auto Step>
+    static void run()
+    {
+        const picks_static* const block = Program::started();
+        if (!block || block->screen != krt_pws()) return;  // the Task line runs any entry on any screen
+        Program m(krt_pws());
+        std::invoke(Step, m);
+    }
+    static void did_it_change()
+    {
+        run<[](Program& m) {
+            m.begin_as_of_now();
+            m.double_line();
+        }>();
+    }
+};
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -37,12 +37,6 @@ public:
     void show_total() override;
     void enter_amount();  // a column of the lines, or the head of the invoice
 
-    void change()
-    {
-        begin_as_of_now();
-        double_line();
-    }
-
 private:
     using Picked = trade::Picked;
     u16 role() const override { return 2; }

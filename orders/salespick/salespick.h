@@ -71,12 +71,6 @@ public:
     void enter_line();  // a column of the lines, or the date of the invoice
     void enter_wanted_item();
 
-    void change()
-    {
-        begin_as_of_now();
-        double_line();
-    }
-
 private:
     using Picked = trade::Picked;
     // As a list of orders
