@@ -2,6 +2,7 @@
 // allowed characters and the slots of the picture.
 #include "editing.h"
 #include "../include/cut_decimals.h"
+#include "months.h"
 #include "ranges.h"
 #include "rec/screen.h"
 

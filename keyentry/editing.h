@@ -121,7 +121,6 @@ bool fills_decimals(const PWS* pws);               // digits are units, else the
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
 // ---- ranges.cpp
-int month_named(std::string name);                 // "jan", "January"; 0 = none
 std::optional<Action> type_range(Edit& e, u16 c);  // into an amount or date that is looked for; none: it isn't
 bool delete_from_range(Edit& e, int column);       // false: it is none
 void end_half_range(Edit& e);                      // when its field is left

@@ -2,6 +2,7 @@
 // it would make another one.
 #include <regex>
 #include "editing.h"
+#include "months.h"
 
 // "$1,234.50", "(500.00)", "500.00-", "1,234.50 USD"
 static std::optional<std::string> amount_in(const std::string& text, int decimals)
@@ -17,16 +18,6 @@ static std::optional<std::string> amount_in(const std::string& text, int decimal
     while (decimals && fraction.length() > size_t(decimals) && fraction.ends_with('0')) fraction.pop_back();
     if (decimals || !fraction.empty()) whole += "." + fraction;  // 500 are no cents, whatever typing starts with
     return (signs ? "-" : "") + whole;
-}
-
-int month_named(std::string name)
-{
-    static constexpr std::string_view months[] = {"january", "february", "march",     "april",   "may",      "june",
-                                                  "july",    "august",   "september", "october", "november", "december"};
-    for (char& c : name) c = char(std::tolower(uchar(c)));
-    for (int m = 0; m < 12; ++m)
-        if (name.length() >= 3 && months[m].starts_with(name)) return m + 1;
-    return 0;
 }
 
 // "1/5/2025", "2025-01-05", "Jan 5, 2025", "5 January 2025", "01052025"; the year may be missing or have two digits.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 #include "ledgerreports.h"
+#include "months.h"
 #include "print.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -49,23 +50,19 @@ struct Column {
     bool has_own_dates = false;
 };
 
-constexpr const char* months[] = {"",     "January", "February",  "March",   "April",    "May",     "June",
-                                  "July", "August",  "September", "October", "November", "December"};
-
 std::string year_of(u16 day) { return std::string(ctext(sinstr(stodt2000(day), 5, 8)).line()); }
 
 // Many columns leave no room for a whole month and its year.
 std::string short_month(int month, const std::string& year)
 {
-    return std::string(months[month]).substr(0, 3) + (year.empty() ? "" : " " + year);
+    return std::string(month_names[month - 1].substr(0, 3)) + (year.empty() ? "" : " " + year);
 }
 
 // "JAN", up to the last day that counts. What a budget plans is known of later days, too.
 std::optional<Column> column_of_month(const std::string& word, u16 in_year, bool is_other_year, u16 end, bool is_budget)
 {
-    int month = 12;
-    while (month && !capitals(months[month]).starts_with(word)) --month;
-    if (!month || word.size() < 3) return {};
+    const int month = month_named(word);
+    if (!month) return {};
     char first[12];
     std::snprintf(first, sizeof first, "%02d01%s", month, year_of(in_year).c_str());
     const u16 from = dttos(first), last = datefunc(month_end, from);
@@ -92,7 +89,8 @@ std::optional<Column> column_of_text(const std::string& definition, u16 end, boo
     const u16 to = years ? years_before(end, years) : end;
     if (word == "MONTH") {
         const int month = sbtos(sinstr(stodt2000(to), 1, 2));
-        return Column{datefunc(month_start, to), to, years ? short_month(month, year_of(to)) : months[month]};
+        return Column{datefunc(month_start, to), to,
+                      years ? short_month(month, year_of(to)) : std::string(month_names[month - 1])};
     }
     if (word == "YTD")
         return Column{datefunc(year_start, to), to, years == 0 ? "Year" : years == 1 ? "Last year" : year_of(to)};

@@ -1,6 +1,7 @@
 // Crop years, and the ship dates by which orders count in them.
 #include "crop_years.h"
 #include <regex>
+#include "months.h"
 #include "rec/ccontract.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -103,16 +104,6 @@ static u16 day_at(int year, int month, int day)  // 0: there is none
     return found && ctext(stodt2000(found)).line() == text ? found : u16(0);
 }
 
-static int month_called(const std::string& name)
-{
-    static constexpr std::string_view months[] = {"JANUARY",   "FEBRUARY", "MARCH",    "APRIL",
-                                                  "MAY",       "JUNE",     "JULY",     "AUGUST",
-                                                  "SEPTEMBER", "OCTOBER",  "NOVEMBER", "DECEMBER"};
-    for (int i = 0; i < 12 && name.size() >= 3; ++i)
-        if (months[i].starts_with(name) || (i == 8 && name == "SEPT")) return i + 1;
-    return 0;
-}
-
 // "0315", "3/15", "March 15", "15th of March 2027". Without a year it is the next one, unless it has just passed.
 static u16 day_named(const std::string& text, u16 written_on)
 {
@@ -125,9 +116,9 @@ static u16 day_named(const std::string& text, u16 written_on)
     if (std::regex_match(text, part, by_number))
         month = std::stoi(part[1].str() + part[3].str()), day = std::stoi(part[2].str() + part[4].str());
     else if (std::regex_match(text, part, month_first))
-        month = month_called(part[1]), day = std::stoi(part[2]), year = part[3];
+        month = month_named(part[1]), day = std::stoi(part[2]), year = part[3];
     else if (std::regex_match(text, part, day_first))
-        month = month_called(part[2]), day = std::stoi(part[1]), year = part[3];
+        month = month_named(part[2]), day = std::stoi(part[1]), year = part[3];
     if (!month) return 0;
     if (!year.empty()) return day_at(year_written(year), month, day);
     constexpr int just_passed = 30, until_leap_year = 8;
@@ -141,7 +132,7 @@ static Days days_of_month(const std::string& text, u16 written_on)
 {
     static const std::regex form(R"(([A-Z]+)\.?(?:[ .,]*(\d{4})|[ .,]*[-/'](\d{4}|\d\d))?)");
     std::smatch part;
-    const int month = std::regex_match(text, part, form) ? month_called(part[1]) : 0;
+    const int month = std::regex_match(text, part, form) ? month_named(part[1]) : 0;
     if (!month) return {};
     const auto span = [month](int year) {
         return Days{day_at(year, month, 1), u16(day_at(month == 12 ? year + 1 : year, month % 12 + 1, 1) - 1)};
