@@ -1,5 +1,6 @@
 // What a check writes: its record, its entry, the stock it bought, and the invoices it pays.
 #include "checks.h"
+#include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 
@@ -93,6 +94,19 @@ bool settles_layaway(Posted& m)
     return false;
 }
 
+// What was put by goes to what the customer owes when the goods are fetched, less what checks had given back by then.
+bool gave_back_put_by(const Posted& m)
+{
+    const Filed filed{m.block.record, m.block.entry};
+    const DMA put_by_on = company_account(m.block.company_defaults, rec::company::l_layaway).gl;
+    for (u16 line = 1; put_by_on && line <= rllin(filed.document, rec::cd::document); ++line) {
+        const DMA address = rlget(filed.document, rec::cd::document, line);
+        if (!address || account_posted(filed, rec::cd::line, line).gl != put_by_on) continue;
+        if (const Invoice invoice = read_invoice(m, address); !invoice || !invoice.is_layaway()) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool Check::refuses()
@@ -157,6 +171,12 @@ bool Check::take_back(Fate fate)
 
 bool Check::objects(Fate fate)
 {
+    const bool does_nothing = is_void() && fate == Fate::deleted;
+    if (!does_nothing && gave_back_put_by(*this)) {
+        const std::string gave = "This check gave back money of a layaway that is sold by now. Enter a ";
+        message(MSGF_ERROR, (gave + (is_void() ? "new check." : "receipt for what comes back.")).c_str());
+        return true;
+    }
     if (fate == Fate::unvoided && pays_name_that_left(*this)) {
         message(MSGF_ERROR, "An invoice no longer names whom this check had paid. Enter a new check.");
         return true;
