@@ -408,11 +408,13 @@ void pay_on_account(Posted& m, u16 line)
     if (was_typed(p.p_IA, 1)) return;  // an expense, of which the amount is still to be said
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
+    const OwedOn owed = where_owed(m, payments(), rlget(nullptr, p.p_NM, 0), b.vendbal, b.glap);
+    if (!owed.documents.empty()) return static_cast<Check&>(m).pay_each(owed.documents);
     if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     note_proposed(p.p_AM, 1);
     propose(p.p_DS, 1, on_account);
-    set_account(p.p_IA, 1, account_of_balance(m, payments(), rlget(nullptr, p.p_NM, 0), b.vendbal, b.glap));
+    set_account(p.p_IA, 1, owed.account);
     compute_line(m, p.p_PI, 1);
 }
 

@@ -1,5 +1,6 @@
 // Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
 #include <cmath>
+#include <ranges>
 #include <set>
 #include <unordered_map>
 #include "../document/doubled_line.h"
@@ -413,7 +414,7 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
                             .c_str());
 }
 
-GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
+OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
 {
     constexpr u16 flags_column = 3;
     const u32 type = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
@@ -421,7 +422,8 @@ GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance,
     for (Walk his(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_PURCHASE : TJ_SALES), name);
          const DMA address : his)
         if (!(his.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS))) entries.push_back(address);
-    GL account{};
+    OwedOn owed{};
+    bool is_on_several = false;
     std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
     for (; balance > 0 && !entries.empty(); entries.pop_back()) {
         const Record entry(rcredf(m.dbcur, entries.back(), gbl->tjfile[m.dbcur]));
@@ -430,11 +432,14 @@ GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance,
         const i64 open = open_amount(m, p, invoice);
         const GL own = invoice.account();
         if (!open || !(account_type(m.dbcur, own.gl) & type)) continue;
-        if (account.gl && account_text(own) != account_text(account)) return usual;
-        account = own;
+        is_on_several |= owed.account.gl && account_text(own) != account_text(owed.account);
+        owed.account = own;
+        owed.documents.push_back(invoice.address());
         balance -= open;
     }
-    return balance > 0 || !account.gl ? usual : account;
+    if (!is_on_several || balance) owed.documents.clear();
+    if (is_on_several || balance > 0 || !owed.account.gl) owed.account = usual;
+    return owed;
 }
 
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
@@ -1021,6 +1026,18 @@ void PayingDocument::pick_invoices(u16 line)
         line = u16(last + 1);
         if (wanted.listed < 2 || line > most_payment_lines || is_spent()) break;
         redisplay();
+    }
+    go_to(pws, p.documents, std::min(line, most_payment_lines));
+    balance();
+}
+
+void PayingDocument::pay_each(const std::vector<DMA>& documents)
+{
+    const Payments p = columns();
+    u16 line = 1;
+    for (const DMA address : std::views::reverse(documents)) {
+        if (line > most_payment_lines || is_on_lines(p, address)) continue;  // a credit, with its invoice
+        if (const u16 last = place(read_invoice(*this, address), line, true)) line = u16(last + 1);
     }
     go_to(pws, p.documents, std::min(line, most_payment_lines));
     balance();

@@ -111,6 +111,7 @@ public:
     virtual void balance() {}                        // with what was received
     virtual bool is_spent() const { return false; }  // all of that
     void pick_invoices(u16 line);
+    void pay_each(const std::vector<DMA>& documents);  // the newest stands first
     void place_refused();                              // those that weren't of the name before, and are this one's
     void share_anew(DMA invoice, u16 above);           // among the lines below that one, which pay what it leaves
     virtual void put_rate(u16 line, double rate) = 0;  // of its discount; 0 = none any more
@@ -200,8 +201,13 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 // is that percentage of the rest.
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
 // Where all that he is owed, or owes, stands: on the account of his newest open documents that come to it. Those before
-// them were paid without being named, and only look open. The usual one where they stand on several.
-GL account_of_balance(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
+// them were paid without being named, and only look open. The usual one where they stand on several; if they come to just
+// that, each is to be paid by its own name.
+struct OwedOn {
+    GL account;
+    std::vector<DMA> documents;
+};
+OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there

@@ -673,11 +673,13 @@ void pay_on_account(Posted& m, u16 line)
     if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
     b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
     if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
+    const OwedOn owed = is_for_customers(m, b.Rglcustgross.gl)
+                            ? where_owed(m, payments(), rlget(nullptr, p.p_NM, 0), b.custbal, b.Rglcustgross)
+                            : OwedOn{};
+    if (!owed.documents.empty()) return static_cast<Receipt&>(m).pay_each(owed.documents);
     put_worth(m, p.p_AM, 1, b.custbal);
     note_proposed(p.p_AM, 1);
-    if (is_for_customers(m, b.Rglcustgross.gl))
-        trade::give_account(payments(), 1, {},
-                            account_of_balance(m, payments(), rlget(nullptr, p.p_NM, 0), b.custbal, b.Rglcustgross));
+    if (owed.account.gl) trade::give_account(payments(), 1, {}, owed.account);
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);
