@@ -53,6 +53,20 @@ DMA grower_of(u16 dbcur, MMD* order, u16 line)
     return 0;
 }
 
+std::vector<DMA> nurseries_of(u16 dbcur, MMD* order)
+{
+    std::vector<DMA> all;
+    const auto add = [&](DMA nursery) {
+        if (nursery && std::find(all.begin(), all.end(), nursery) == all.end()) all.push_back(nursery);
+    };
+    const u16 lines = rllin(order, so::item);
+    for (u16 line = 1; line <= lines; ++line)
+        if (rlget(order, so::item, line)) add(grower_of(dbcur, order, line));
+    for (u16 line = 1; line <= lines; ++line)
+        if (rlget(order, so::item, line)) add(rlget(order, so::ship_from, line));
+    return all;
+}
+
 void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order)
 {
     const u16 lines = std::max(rllin(order, so::item), fdlin(order, so::description));

@@ -12,6 +12,7 @@ bool has_deliveries(MMD* sales_order);  // it is a standing one, or was one unti
 
 // Of a line of a sales order. One without a nursery has that of its item; words without an item have none.
 DMA grower_of(u16 dbcur, MMD* order, u16 line);
+std::vector<DMA> nurseries_of(u16 dbcur, MMD* sales_order);  // who grow its goods, and then who only ship them
 
 // Filed again, an invoice keeps what it has; only goods that were none of its order then are looked up in that of today.
 void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order);

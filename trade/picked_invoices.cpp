@@ -8,6 +8,7 @@
 #include "rec/item_pi.h"
 #include "rec/item_si.h"
 #include "rec/tj.h"
+#include "sales_orders.h"
 #include "sold.h"
 #include "walk.h"
 #include <map>
@@ -176,18 +177,25 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
 // Whoever bills an order by hand and doesn't name it pays, or is paid, twice for the same goods.
 bool OrderPicks::user_files(const std::vector<Picked>& list)
 {
-    constexpr size_t most = 5;  // named in the question
-    std::string billed;
-    size_t count = 0, first = 0;
-    for (size_t i = 0; i < list.size() && !pws->G_auto_mode; ++i) {
-        const std::string one = billed_by_hand(list[i]);
-        if (one.empty()) continue;
-        if (!count++) first = i + 1;
-        if (count <= most) billed += one + "\r";
-    }
-    if (count > most) billed += "and " + std::to_string(count - most) + " more\r";
-    if (!count) return user_agrees("File now");
-    if (user_agrees(("?These may be billed by hand already.\r" + billed + "File now").c_str())) return true;
+    size_t first = list.size();  // that is asked about
+    const auto named = [&](const auto& doubt) {
+        constexpr size_t most = 5;
+        std::string all;
+        size_t count = 0;
+        for (size_t i = 0; i < list.size() && !pws->G_auto_mode; ++i) {
+            const std::string one = doubt(list[i]);
+            if (one.empty()) continue;
+            first = std::min(first, i + 1);
+            if (++count <= most) all += one + "\r";
+        }
+        return count > most ? all + "and " + std::to_string(count - most) + " more\r" : all;
+    };
+    const std::string billed = named([this](const Picked& one) { return billed_by_hand(one); });
+    const std::string unsent =
+        named([this](const Picked& one) { return unsent_order(dbcur, Record(rcredf(dbcur, one.order(), file()))); });
+    if (billed.empty() && unsent.empty()) return user_agrees("File now");
+    const std::string heading = billed.empty() ? "" : "These may be billed by hand already.\r";
+    if (user_agrees(("?" + heading + billed + unsent + "File now").c_str())) return true;
     go_to_list(u16(first));
     return false;
 }

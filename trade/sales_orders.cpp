@@ -1,8 +1,11 @@
 // Quotes and sales orders in lists, and by the number under which the customer has ordered.
 #include "sales_orders.h"
+#include "delivered.h"
 #include "layouts.h"
+#include "rec/company.h"
 #include "rec/item_po.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/so.h"
 
 namespace trade
@@ -189,6 +192,25 @@ std::string order_at_nursery(u16 dbcur, const std::string& sales_order, DMA nurs
         if (const Record order(rcred(dbcur, at)); rlget(order, rec::item_po::vendor, 1) == nursery)
             return text_in(order, rec::item_po::number);
     return usual;
+}
+
+std::string unsent_order(u16 dbcur, MMD* order)
+{
+    if (!order || order->MMD_RCD->RCD_fl != rec::so::file || !srhsn(gbl->G_station_id, "ASI") ||
+        fixget<u16>(order, rec::item_so::last_invoice))
+        return {};
+    const Record company(rcone(dbcur, rec::one::company));
+    const std::string own = text_in(company, rec::company::values, rec::company::l_own_id),
+                      number = text_in(order, rec::item_so::number);
+    std::string untold;
+    for (const DMA address : nurseries_of(dbcur, order)) {
+        const Record nursery(rcred(dbcur, address));
+        if (text_in(nursery, rec::name::id) == own ||
+            find_text(dbcur, gbl->poix1[dbcur], order_at_nursery(dbcur, number, address).c_str()))
+            continue;
+        untold += (untold.empty() ? "" : ", ") + text_in(nursery, rec::name::full_name);
+    }
+    return untold.empty() ? "" : "Order " + number + " hasn't been sent (F7 there) to " + untold;
 }
 
 }  // namespace trade

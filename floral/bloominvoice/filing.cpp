@@ -117,7 +117,11 @@ bool Invoice::refuses()
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
-    if (!refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken)) return false;
+    const std::string unsent =
+        own_.record ? "" : unsent_order(dbcur, Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), rec::so::file)));
+    if ((unsent.empty() || user_agrees(("?" + unsent + " - file anyway").c_str())) &&
+        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken))
+        return false;
     pws->G_control |= GC_STAY;
     return true;
 }

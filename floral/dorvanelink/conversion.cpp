@@ -3,7 +3,6 @@
 #include <set>
 #include "../../document/kept.h"
 #include "../../trade/delivered.h"
-#include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "entries.h"
 #include "partners.h"
@@ -75,7 +74,7 @@ void Conversion::work()
     open_popup("dvn_popup_2");
     if (answer != 'A') return;
     const Turn turn;
-    if (!read_order() || !is_on_its_way() || !make_invoice()) return;
+    if (!read_order() || !make_invoice()) return;
     if (wants[build] && !labelled.components.empty()) make_boxes();
     if (wants[recipe_list]) print_recipes(false);
     if (wants[recipe_cards]) print_recipes(true);
@@ -110,20 +109,6 @@ bool Conversion::read_order()
     is_olmstar_ = names(dbcur, rlget(order, item_so::ship_to, 1), "OLMSTAR");
     keeps_invoice_ = wants[file_invoice] || wants[print_invoice] || wants[print_lading] || is_olmstar_;
     return true;
-}
-
-// The window comes as soon as an order is filed, and the customer would pay for what nobody has been told to grow.
-bool Conversion::is_on_its_way()
-{
-    if (is_at_invoice_ || is_invoiced_ || !keeps_invoice_ || !has_role("ASI")) return true;
-    const DMA own_nursery = own_name(dbcur);
-    std::string untold;
-    for (const DMA nursery : nurseries_of(dbcur, Record(rcred(dbcur, order_))))
-        if (const std::string number = trade::order_at_nursery(dbcur, order_number, nursery);
-            nursery != own_nursery && !find_text(dbcur, gbl->poix1[dbcur], number.c_str()))
-            untold += "\r" + name_of(dbcur, nursery);
-    return untold.empty() ||
-           agrees("Order " + order_number + " hasn't been sent (F7) to" + untold + "\rInvoice it anyway");
 }
 
 // The latest one, where it went in parts.
@@ -177,6 +162,7 @@ bool Conversion::make_invoice()
         return true;
     }
     if (!keeps_invoice_) return enter_order(desk, number), true;
+    if (is_invoiced_) desk.agree_to("hasn't been sent");  // asked about when it was billed first
     if (!replace_asking(desk, "Invoice for order " + order_number, [&] { return file_anew(desk, number); })) {
         const std::string before = earlier ? "\rInvoice " + number + " stays as it was." : "";
         return tell("Order " + order_number + " is not invoiced." + before + "\r" + desk.why()), false;

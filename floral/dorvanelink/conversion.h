@@ -38,7 +38,6 @@ public:
 
 private:
     bool read_order();
-    bool is_on_its_way();
     DMA find_invoice() const;
     bool make_invoice();
     bool file_shown();

@@ -170,7 +170,7 @@ void NurseryOrders::work()
     if (!order_) return;
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
-    const std::vector<DMA> all = nurseries_of(dbcur, order_);
+    const std::vector<DMA> all = trade::nurseries_of(dbcur, order_);
     const std::string without_goods = dropped(all);
     if (all.empty() && without_goods.empty())
         krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());

@@ -1,6 +1,5 @@
 #include "partners.h"
 #include <cmath>
-#include "../../trade/delivered.h"
 #include "../../trade/party_heads.h"
 #include "rec/company.h"
 #include "rec/item_so.h"
@@ -99,21 +98,6 @@ DMA receiver_of(u16 dbcur, MMD* order)
     if (const DMA named = rlget(order, rec::item_so::ship_to, 1)) return named;
     const DMA customer = rlget(order, rec::item_so::customer, 1), usual = trade::usual_place(dbcur, customer);
     return usual ? usual : customer;
-}
-
-std::vector<DMA> nurseries_of(u16 dbcur, MMD* order)
-{
-    using namespace rec;
-    std::vector<DMA> all;
-    const auto add = [&](DMA nursery) {
-        if (nursery && std::find(all.begin(), all.end(), nursery) == all.end()) all.push_back(nursery);
-    };
-    const u16 lines = rllin(order, item_so::item);
-    for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order, item_so::item, line)) add(trade::grower_of(dbcur, order, line));
-    for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order, item_so::item, line)) add(rlget(order, item_so::ship_from, line));
-    return all;
 }
 
 void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take)
