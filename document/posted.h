@@ -123,10 +123,6 @@ bool choose_centre(Posted& m, GL& account);           // typed on "PC"
 
 // ---- Filing
 void warn_of_year(PWS* pws, u16 day);
-// What has been is not still to come: 1228 typed in January is last December.
-void take_past_day(u16 prompt, u16 line = 1, int days_ahead = 183);
-// The bank has it after that day, and has had it: the year of either may have been taken for the other.
-void take_day_between(u16 prompt, u16 first);
 bool is_closed(u16 day);  // for this user
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);

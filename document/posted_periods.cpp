@@ -25,35 +25,6 @@ void warn_of_year(PWS*, u16 day)
     message(MSGF_TIMED, far_from_today(day).c_str());
 }
 
-static std::string in_other_year(std::string day, int years)
-{
-    return day.replace(4, 4, std::to_string(std::stoi(day.substr(4)) + years));
-}
-
-// 0: it has no year, or none stands there.
-static u16 whole_day_at(u16 prompt_number, u16 line)
-{
-    const std::string day = on_screen(prompt_number) ? text_in(nullptr, prompt_number, line) : "";
-    return day.size() == 8 ? dttos(day.c_str()) : u16(0);
-}
-
-void take_past_day(u16 prompt_number, u16 line, int days_ahead)
-{
-    if (whole_day_at(prompt_number, line) <= gbl->G_sys_date + days_ahead) return;
-    const std::string day = in_other_year(text_in(nullptr, prompt_number, line), -1);
-    if (const u16 before = dttos(day.c_str()); before && before <= gbl->G_sys_date)
-        set_line(prompt_number, line, day.c_str());
-}
-
-void take_day_between(u16 prompt_number, u16 first)
-{
-    take_past_day(prompt_number);
-    const u16 typed = whole_day_at(prompt_number, 1);
-    if (!typed || typed >= first) return;
-    const std::string day = in_other_year(text_in(nullptr, prompt_number), 1);
-    if (const u16 next = dttos(day.c_str()); next >= first && next <= gbl->G_sys_date) set(prompt_number, day.c_str());
-}
-
 bool is_closed(u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(); }
 
 bool period_allows(u16 day, const char* what, const char* verb)

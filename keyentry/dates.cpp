@@ -1,6 +1,7 @@
 // Dates and times may be typed in part. What is missing of a date comes from the one typed last in the workspace.
 #include "editing.h"
 #include "far_days.h"
+#include "own_attributes.h"
 
 static int date_length(const Edit& e) { return e.f->max_chars && e.f->max_chars < 7 ? 6 : 8; }
 
@@ -46,16 +47,34 @@ static bool mend_day(std::string& date)
     return true;
 }
 
+static int year_of(u16 day)
+{
+    uchar text[10];
+    return atoi(reinterpret_cast<char*>(day_text(day, text, 8)) + 4);
+}
+
+// What a day without a year is for says which one it has; it begins with that of the last date.
+static void take_fitting_year(const Edit& e, std::string& date)
+{
+    const bool is_past = e.is_high(PAH_PAST), is_near = e.is_high(PAH_NEAR), is_behind = e.is_high(PAH_BEHIND);
+    if (!(is_past || is_near || is_behind) || date.length() != 8) return;
+    constexpr int half_a_year = 183;
+    const u16 from = is_past ? u16(gbl->G_sys_date) : dttos(last_date(e, 8).c_str());
+    const int year = year_of(from);
+    std::string day = date.replace(4, 4, std::to_string(year));
+    const int ahead = mend_day(day) ? dttos(day.c_str()) - from : 0;
+    const int years = is_past ? -(ahead > 0) : is_behind ? ahead < 0 : (ahead < -half_a_year) - (ahead > half_a_year);
+    date.replace(4, 4, std::to_string(year + years));
+}
+
 // A day has the year of the date that was typed or passed last. 0104, typed over a day of last year or behind one, is a year
 // ago.
 bool tell_other_year(const Edit& e)
 {
     const u16 day = dttos(e.f->value);
-    uchar text[10];
-    const auto year_of = [&text](u16 one) {
-        return std::string(reinterpret_cast<char*>(day_text(one, text, 8))).substr(4);
-    };
-    if (!day || !gbl->G_sys_date || !is_far_from_today(day) || year_of(day) == year_of(gbl->G_sys_date)) return false;
+    if (e.is_high(PAH_BEHIND) || !day || !gbl->G_sys_date || !is_far_from_today(day) ||
+        year_of(day) == year_of(gbl->G_sys_date))
+        return false;
     errmsg(MSGF_BOX, ("?" + far_from_today(day)).c_str());
     return true;
 }
@@ -67,6 +86,7 @@ bool complete_date(Edit& e, bool tells)
     const int length = date_length(e);
     std::string date = last_date(e, length);
     complete_digits(typed);
+    const bool lacks_year = typed.length() == 4;
     if (typed.length() == 6 && length == 8) {
         date.replace(4, 4, (typed[4] < '8' ? "20" : "19") + typed.substr(4));
         typed.resize(4);
@@ -77,6 +97,7 @@ bool complete_date(Edit& e, bool tells)
         date = typed;
     else
         date.replace(0, typed.length(), typed);
+    if (lacks_year) take_fitting_year(e, date);
     const bool unchecked = date.length() == 8 && (e.pws->G_3control & GC3_DATES_UNCHECKED);
     if (!unchecked && !mend_day(date)) {
         if (tells) errmsg(MSGF_BOX, "?Date error");

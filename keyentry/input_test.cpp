@@ -139,6 +139,17 @@ static const Case dates[] = {
     {"##/##/####", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
     {"", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},  // the screen has none
+    {"##/##/####", "", "0101<enter>", "01012014", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
+    {"##/##/####", "", "0701<enter>", "07012013", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
+    {"##/##/####", "", "010113<enter>", "01012013", 7, EXIT_ENTER, PA_DATE, PAH_NEAR},
+    {"##/##/####", "", "1214<enter>", "12142014", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
+    {"##/##/####", "", "1215<enter>", "12152013", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
+};
+
+static const Case past_days[] = {  // today is January 5, 2014
+    {"##/##/####", "", "0105<enter>", "01052014", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
+    {"##/##/####", "", "0106<enter>", "01062013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
+    {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
 };
 
 struct Table : Typing {
@@ -176,6 +187,12 @@ TEST_F(Table, AmountsInWholeUnits)
 }
 TEST_F(Table, Times) { check(times); }
 TEST_F(Table, DatesAreCompletedFromTheLastOne) { check(dates); }
+TEST_F(Table, DaysThatHaveBeenAreTheLastOnes)
+{
+    const auto today = gbl->G_sys_date.exchange(dttos("01052014"));
+    check(past_days);
+    gbl->G_sys_date = today;
+}
 
 // A text that outgrows its box goes on in the prompt's larger one.
 TEST_F(Typing, ALongTextEnlargesItsPrompt)

@@ -3,4 +3,8 @@
 #include "types.h"
 
 constexpr u64 PAH_CODE = 0x20000000ull << 32;  // as the report designer's: a brace is a sign, no markup
-constexpr u64 PAH_YEAR = 0x40000000ull << 32;  // of a harvest, say: 26 is 2026, as in dates
+// Days that nobody gives a year have one that suits them.
+constexpr u64 PAH_PAST = 0x1000000ull << 32;  // the last such day: when a bank had cleared a check, say
+constexpr u64 PAH_NEAR = 0x2000000ull << 32;  // that next to the last date, before or behind it: a plan begins with it
+constexpr u64 PAH_BEHIND = 0x4000000ull << 32;  // the first one behind that: the plan ends so
+constexpr u64 PAH_YEAR = 0x40000000ull << 32;   // of a harvest, say: 26 is 2026, as in dates

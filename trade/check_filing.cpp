@@ -114,8 +114,6 @@ bool Check::refuses()
     if (Posted::refuses()) return true;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (refuses_choice(*this, p_.p_IV)) return true;
-    if (block.typed_on[p_.p_RD]) take_day_between(p_.p_RD, dttos(text_of(p_.p_DT)));
-    if (block.typed_on[p_.p_LI]) take_past_day(p_.p_LI);
     if (block.locked && is_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;

@@ -38,7 +38,6 @@ bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
-    if (block.typed_on[p_.p_RD]) take_day_between(p_.p_RD, dttos(text_of(p_.p_DT)));
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
         pws->G_control |= GC_STAY;

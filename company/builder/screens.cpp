@@ -56,6 +56,9 @@ constexpr attribute attributes[] = {
     {"markup", u64(PAH_MARKUP)},
     {"code", u64(PAH_CODE)},
     {"year", u64(PAH_YEAR)},
+    {"past", u64(PAH_PAST)},
+    {"near", u64(PAH_NEAR)},
+    {"behind", u64(PAH_BEHIND)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace

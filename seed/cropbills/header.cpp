@@ -227,7 +227,6 @@ void SeedBill::enter_day()
         if (is_looked_for(*this)) return;
     } else {
         enter_own_day(*this);
-        if (pws->G_prompt == p_.p_RD) take_past_day(p_.p_RD);
     }
     if (pws->G_prompt != p_.p_DD && pws->G_prompt != p_.p_RD && !was_agreed) show_due();
 }

@@ -107,7 +107,6 @@ void Lot::enter_test()
     const std::string germination = text_in(nullptr, p_.p_TN, pws->G_fldlin),
                       purity = text_in(nullptr, p_.p_PS, pws->G_fldlin);
     empty_deleted_line();
-    if (!is_deleted && (column == p_.p_GD || column == p_.p_PD)) take_past_day(column, pws->G_fldlin, 0);
     const auto is_one_of = [column](std::initializer_list<u16> columns) {
         return std::find(columns.begin(), columns.end(), column) != columns.end();
     };
