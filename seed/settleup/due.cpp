@@ -114,14 +114,21 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, const seed::Bil
 }
 
 // Receivers post what cleaning has cost him behind their own entry.
-void add_charges(u16 dbcur, MMD* receiver, DMA name, Against& charges)
+Against charges_on(u16 dbcur, DMA contract, const std::vector<DMA>& receivers, DMA name)
 {
-    const Record document = linked(dbcur, receiver, ps::gj);
-    for (u16 line = 2; document && line <= rllin(document, rec::gj::journal); ++line)
-        if (const Record entry = entry_of(dbcur, document, line);
-            entry && rlget(entry, rec::tj::name, 1) == name &&
-            !(fixget<u16>(entry, rec::tj::flags) & (TJ_SECOND | TJ_OUT_OF_BOOKS)))
-            add_to(charges, {seed::account_in(entry, rec::tj::account, 1), s8btd(fdget(entry, rec::tj::amount, 1))});
+    Against charges;
+    for (const DMA at : receivers) {
+        const Record receiver(rcredf(dbcur, at, ps::file));
+        if (!receiver || rlget(receiver, ps::contract, 1) != contract) continue;  // they come off another one
+        const Record document = linked(dbcur, receiver, ps::gj);
+        for (u16 line = 2; document && line <= rllin(document, rec::gj::journal); ++line)
+            if (const Record entry = entry_of(dbcur, document, line);
+                entry && rlget(entry, rec::tj::name, 1) == name &&
+                !(fixget<u16>(entry, rec::tj::flags) & (TJ_SECOND | TJ_OUT_OF_BOOKS)))
+                add_to(charges,
+                       {seed::account_in(entry, rec::tj::account, 1), s8btd(fdget(entry, rec::tj::amount, 1))});
+    }
+    return charges;
 }
 
 // Everybody once, with all his parts.
@@ -179,10 +186,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
                 due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
-        for (const DMA at : receivers)
-            if (const Record receiver(rcredf(dbcur, at, ps::file));
-                receiver && rlget(receiver, ps::contract, 1) == address)  // else they come off another one
-                add_charges(dbcur, receiver, payee.name, due.charges);
+        due.charges = charges_on(dbcur, address, receivers, payee.name);
         if (is_listed(due, kind)) all.push_back(std::move(due));
     }
 }
@@ -325,6 +329,24 @@ static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const se
     return lots;
 }
 
+// Settlements of those who were charged more, or less, for cleaning than these have taken off.
+static std::vector<seed::GrowersStatement> without_charges(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers,
+                                                           std::vector<seed::GrowersStatement> settled)
+{
+    if (keeps_whole_numbers()) return {};
+    std::map<DMA, i64> left;  // by payee
+    for (const seed::GrowersStatement& one : settled) {
+        const auto [cents, is_first] = left.emplace(one.payee, 0);
+        if (is_first) cents->second = sum_of(charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, one.payee));
+        const Record statement(rcred(dbcur, one.address)), entry = entry_of(dbcur, statement);
+        for (u16 line = 1; line <= fdlin(statement, rec::seed_pi::description); ++line)
+            if (text_in(statement, rec::seed_pi::description, line) == charges_taken)
+                cents->second += posted_amount({statement, entry}, rec::seed_pi::entry, line);
+    }
+    std::erase_if(settled, [&](const seed::GrowersStatement& one) { return !left[one.payee]; });
+    return settled;
+}
+
 std::string settled_without(u16 dbcur, u16 crop_year)
 {
     std::string text;
@@ -369,6 +391,9 @@ std::string settled_without(u16 dbcur, u16 crop_year)
                 text += (text.empty() ? "" : ", ") + ("lot " + text_in(lot, rec::lot::number)) + ", which " +
                         text_in(contract, po::number) + " no longer has (after " + seed::numbers_of(dbcur, settled) +
                         ")";
+        if (const auto without = without_charges(dbcur, contract, now, settled); !without.empty())
+            text += (text.empty() ? "" : ", ") + ("cleaning on " + text_in(contract, po::number)) + " (after " +
+                    seed::numbers_of(dbcur, without) + ")";
     });
     return text;
 }

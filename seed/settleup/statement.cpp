@@ -460,7 +460,7 @@ void Statement::add_cleaning(const Delivery& one)
 void Statement::add_milling(const GL& otherwise)
 {
     MMD* const request = p_.request;
-    const auto charge = [this](i64 cents, const GL& account) { amount("Less milling charges", -cents, account); };
+    const auto charge = [this](i64 cents, const GL& account) { amount(charges_taken, -cents, account); };
     const u16 last = rllin(request, pr::charge_account);
     for (u16 line = 1; line <= last; ++line)
         charge(s8btd(fdget(request, pr::charge, line)), seed::account_in(request, pr::charge_account, line));

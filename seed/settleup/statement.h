@@ -57,6 +57,7 @@ struct Standing {
 };
 using Against = std::vector<Standing>;  // each account and name once
 i64 sum_of(const Against& amounts);
+inline constexpr char charges_taken[] = "Less milling charges";  // on the line that takes them off
 void add_to(Against& amounts, const Standing& more);
 
 class Statement
