@@ -113,6 +113,7 @@ SeedLike Process::seed_going_in() const
     uchar codes[sizeof all.codes];
     cpn(fdget(lot, rec::lot::codes, 1), codes, sizeof codes - 1);
     for (const char* const own : {"DRM", "BRN", "CTD", "CRT"}) ClearFlagString(codes, own);  // of that lot alone
+    if (!operation().keeps_weight()) ClearFlagString(codes, "PRD");  // what is clean is for sale
     cpn(codes, reinterpret_cast<uchar*>(all.codes), sizeof all.codes - 1);
     cpn(fdget(lot, treatment, 1), reinterpret_cast<uchar*>(all.treatment), sizeof all.treatment - 1);
     return all;
