@@ -168,7 +168,12 @@ bool SeedBill::is_statement() const { return own_.record && !is_blank(fdget(own_
 
 bool SeedBill::stays_as_filed()
 {
-    if (is_statement()) message(MSGF_TIMED, "A grower's statement stays as it is. Void it, and pay him anew.");
+    const bool is_open = !(status() & (STATUS_VOID | STATUS_CLOSED));
+    if (is_statement())
+        message(MSGF_TIMED,
+                (std::string("A grower's statement stays as it is") +
+                 (is_open ? ", and is paid on Checks.\rIf it is wrong, void it" : ". Void it") + ", and pay him anew.")
+                    .c_str());
     return is_statement();
 }
 

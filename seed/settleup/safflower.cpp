@@ -149,6 +149,7 @@ void SafClear()
         empty_relation(nullptr, column);
     }
     set(day, stodt2000(gbl->G_sys_date));
+    go_to(krt_pws(), variety);  // the lots of the lines are its lots
 }
 
 void SafQuit()

@@ -524,7 +524,7 @@ void tell(const Run& run, bool has_checks, const std::string& waiting)
     std::string text = run.paid ? std::to_string(run.paid) + (waits ? " statement" : " payment") +
                                       (run.paid == 1 ? " made." : "s made.")
                                 : "Nobody was paid.";
-    if (waits) text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
+    if (waits) text += "\rNo checks yet: the statements are on hold. Whoever may pay them does so on Checks.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
     if (has_checks && !run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
