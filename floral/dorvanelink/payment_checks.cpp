@@ -238,6 +238,8 @@ void Payments::pay_nursery(DMA nursery)
             if (line.short_by) desk.enter(check::p_PERCENT, at, std::to_string(line.short_by).c_str());
             if (line.credit || !line.short_by)  // no other one, whatever terms it grants: the customer has paid for all
                 desk.enter(check::p_DISCOUNT, at, std::to_string(line.credit).c_str());
+            if (line.bill.empty() && line.amount)  // as where it is a discount; nothing has left the stock
+                desk.enter(check::p_ACCOUNT, at, account(company::l_purchase_discount).c_str());
             if (desk.text(check::p_ACCOUNT, at).empty())
                 desk.enter(check::p_ACCOUNT, at,
                            at > 1 ? desk.text(check::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
@@ -291,9 +293,25 @@ void Payments::pay_others(const Payee& one, const std::string& heading, char ste
     write_check(one.name, step, fill, lines);
 }
 
+// A customer's check has bounced, and his nursery's is void: what that had kept for us we have taken already, and it counts
+// for the check that is made when he pays again.
+void Payments::take_over_commission()
+{
+    for (const DMA at : same_sales_) {
+        const Record receipt(rcredf(dbcur, at, gbl->crfile[dbcur]));
+        const std::string earlier = receipt ? text_in(receipt, cr::number) : receipt_;
+        i64 taken = 0;
+        each_line(dbcur, made("PAY" + earlier, own_.name, 'C'), [&](const std::string& words, i64 amount) {
+            if (words.starts_with(commission_at)) taken += amount;
+        });
+        if (earlier != receipt_ && taken > 0) take_over(earlier, 'C');
+    }
+}
+
 // What the nurseries' checks have kept for us, and ours have not taken yet: the same words stand on both.
 void Payments::pay_commission()
 {
+    take_over_commission();
     const std::string usual = commission_words(rate_);
     std::set<std::string> others;
     each_line(dbcur, made(run(), own_.name, 'C'), [&](const std::string& words, i64) {

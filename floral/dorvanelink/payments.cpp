@@ -87,12 +87,13 @@ i64 cost_of(i64 quantity, MMD* order, u16 line)
     return document::share(quantity, number_in(order, item_so::unit_price, line), 1'000'000);
 }
 
-// What others get of so much of a line, and what was never agreed.
-i64 less_of_line(i64 quantity, MMD* order, u16 line)
+// What others get of so much of a line, and what was never agreed, unless its bill is lower by that already.
+i64 less_of_line(i64 quantity, MMD* order, u16 line, i64 bill_is_lower_by = 0)
 {
     const i64 agreed = cents_of(quantity, order, line_price, line);
-    return (agreed ? cost_of(quantity, order, line) - agreed : 0) + cents_of(quantity, order, line_freight, line) +
-           cents_of(quantity, order, line_broker, line);
+    i64 never_agreed = agreed ? cost_of(quantity, order, line) - agreed : 0;
+    if (never_agreed > 0) never_agreed = std::max<i64>(never_agreed - bill_is_lower_by, 0);
+    return never_agreed + cents_of(quantity, order, line_freight, line) + cents_of(quantity, order, line_broker, line);
 }
 
 }  // namespace
@@ -168,6 +169,20 @@ i64 Payments::returned_to(DMA nursery, MMD* memo) const
     return sum;
 }
 
+static std::vector<Record> memos_on(u16 dbcur, DMA sale)  // that count, in their order
+{
+    std::vector<Record> memos;
+    for (const DMA at : invoices_of(dbcur, sale)) {
+        const Record invoice(rcred(dbcur, at));
+        for (u16 n = 1; n <= rllin(invoice, item_si::memos); ++n)
+            if (Record memo(rcred(dbcur, rlget(invoice, item_si::memos, n)));
+                memo && !(fixget<u16>(memo, item_si::status) & doc::f_void))
+                memos.push_back(std::move(memo));
+    }
+    std::ranges::sort(memos, {}, [](const Record& memo) { return memo->MMD_RCD->RCD_mlDMA; });
+    return memos;
+}
+
 // The nursery has given that back itself, on a memo for its bill: it comes off once. Customers' memos are covered in their
 // order, first by what has come off its checks.
 Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
@@ -193,11 +208,8 @@ Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
         }
     }
     GivenBack covered;
-    for (u16 n = 1; !all.empty() && n <= rllin(credited, item_si::memos); ++n) {
-        const Record one(rcred(dbcur, rlget(credited, item_si::memos, n)));
-        if (!one || one->MMD_RCD->RCD_mlDMA > memo->MMD_RCD->RCD_mlDMA ||
-            fixget<u16>(one, item_si::status) & doc::f_void)
-            continue;
+    for (const Record& one : all.empty() ? std::vector<Record>() : memos_on(dbcur, sale_with(dbcur, credited))) {
+        if (one->MMD_RCD->RCD_mlDMA > memo->MMD_RCD->RCD_mlDMA) break;
         covered = {};
         DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
         for (const std::string& check : made("FOR" + text_in(one, item_si::number), nursery, 'N'))
@@ -231,19 +243,6 @@ Payments::Refunded Payments::refunded(MMD* memo) const
         by = Refunded::by_customers;
     }
     return by;
-}
-
-static std::vector<Record> memos_on(u16 dbcur, DMA sale)  // that count
-{
-    std::vector<Record> memos;
-    for (const DMA at : invoices_of(dbcur, sale)) {
-        const Record invoice(rcred(dbcur, at));
-        for (u16 n = 1; n <= rllin(invoice, item_si::memos); ++n)
-            if (Record memo(rcred(dbcur, rlget(invoice, item_si::memos, n)));
-                memo && !(fixget<u16>(memo, item_si::status) & doc::f_void))
-                memos.push_back(std::move(memo));
-    }
-    return memos;
 }
 
 // What it has given back of bills that were paid before, for customers who were refunded by check: no receipt takes that.
@@ -316,6 +315,18 @@ i64 Payments::given_back_on(DMA sale) const
         std::set<DMA> nurseries;
         for (const Returned& one : returned_on(memo))
             if (nurseries.insert(one.nursery).second) sum += less_discount(given_back_for(one.nursery, memo).had, memo);
+    }
+    return sum;
+}
+
+// What its customer has given back of his discount with flowers that the nursery has credited itself.
+i64 Payments::discount_returned(DMA nursery, DMA sale) const
+{
+    i64 sum = 0;
+    for (const Record& memo : memos_on(dbcur, sale)) {
+        if (refunded(memo) != Refunded::no) continue;
+        const i64 given_back = given_back_for(nursery, memo).had;
+        sum += given_back - less_discount(given_back, memo);
     }
     return sum;
 }
@@ -449,6 +460,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& n
         for (u16 n = 1; n <= rllin(sold, item_si::payments); ++n) receipts.insert(rlget(sold, item_si::payments, n));
     };
     for (const DMA at : invoices_of(dbcur, address)) add(Record(rcred(dbcur, at)));
+    same_sales_.insert(receipts.begin(), receipts.end());
     const Record order(order_sold(dbcur, address));
     if (!order) {
         const Record sold(rcred(dbcur, address));
@@ -497,10 +509,18 @@ void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& n
     };
     if (carrier && freight) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
+    std::map<DMA, i64> returned;
     for (Bill& bill : bills) {
-        const i64 granted = document::share(discount, bill.line.amount, due);
+        i64 granted = document::share(discount, bill.line.amount, due);
         discount -= granted;
         due -= bill.line.amount;
+        if (bill.line.given_back) {
+            const auto [known, is_first] = returned.try_emplace(bill.nursery);
+            if (is_first) known->second = discount_returned(bill.nursery, address);
+            const i64 back = std::min(granted, known->second);
+            known->second -= back;
+            granted -= back;
+        }
         const i64 kept = std::max<i64>(bill.line.amount - bill.line.given_back, 0);  // of nothing others get nothing
         bill.line.credit = std::clamp<i64>(bill.less + granted, 0, kept);
         to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
@@ -615,24 +635,25 @@ i64 Payments::open_credits(DMA address) const
     return sum;
 }
 
-// By what is on the bill, where that costs what the order says: others may have had theirs of his goods already, or still
-// get it of somebody else's.
-i64 Payments::less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const
+// By what is on the bill: others may have had theirs of his goods already, or still get it of somebody else's. What it says
+// in words has its share.
+i64 Payments::less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Grower& grower) const
 {
-    i64 cost = 0, less = 0;
+    i64 less = 0;
     std::set<u16> known;
-    for (u16 billed = 1; billed <= rllin(bill, item_pi::item); ++billed)
+    for (u16 billed = 1; billed <= rllin(bill.record, item_pi::item); ++billed)
         for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
             const DMA item = rlget(sold, item_so::item, line);
-            if (!item || item != rlget(bill, item_pi::item, billed) ||
+            if (!item || item != rlget(bill.record, item_pi::item, billed) ||
                 trade::grower_of(dbcur, sold, line) != grower.name || !known.insert(line).second)
                 continue;
-            const i64 quantity = trade::quantity_in(fdget(bill, item_pi::received, billed));
-            cost += cost_of(quantity, sold, line);
-            less += less_of_line(quantity, sold, line);
+            const i64 quantity = trade::quantity_in(fdget(bill.record, item_pi::received, billed)),
+                      cost = quantity ? trade::extension(bill, billed) : 0;
+            less += less_of_line(quantity, sold, line, cost_of(quantity, sold, line) - cost);
+            total -= cost;
             break;
         }
-    return cost == total ? less : document::share(grower.less, total, grower.cost);
+    return less + document::share(grower.less, total, grower.cost);
 }
 
 // Returns what he has had for what he has sent, or has still to get with later checks. Who has sent nothing yet waits for
@@ -690,7 +711,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         else
             bills.push_back({nursery,
                              {called, sale.words(), total, 0, 0, {}, is_here, credited},
-                             less_of(bill, total, sold, grower),
+                             less_of(trade::read_invoice(dbcur, at), total, sold, grower),
                              credited});
     }
     if (!grower.has_sent && !sum) return 0;
@@ -707,13 +728,16 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
 void Payments::take_over_from_void()
 {
     for (const std::string& earlier : void_before())
-        for (const char step : {'C', 'E'}) {
-            const std::string by = "PAY" + earlier, ours = std::to_string(own_.name) + step,
-                              checks = marked(dbcur, by, ours);
-            if (checks.empty()) continue;
-            if (mark(dbcur, run(), ours, marked(dbcur, run(), ours) + checks)) mark(dbcur, by, ours, "");
-            note_receipt();
-        }
+        for (const char step : {'C', 'E'})
+            if (take_over(earlier, step)) note_receipt();
+}
+
+bool Payments::take_over(const std::string& earlier, char step)
+{
+    const std::string by = "PAY" + earlier, ours = std::to_string(own_.name) + step, checks = marked(dbcur, by, ours);
+    if (checks.empty()) return false;
+    if (mark(dbcur, run(), ours, marked(dbcur, run(), ours) + checks)) mark(dbcur, by, ours, "");
+    return true;
 }
 
 std::vector<std::string> Payments::void_before() const

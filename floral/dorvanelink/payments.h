@@ -4,6 +4,7 @@
 #include <set>
 #include <span>
 #include "../../document/desk.h"
+#include "../../trade/invoices.h"
 #include "run.h"
 
 namespace partners
@@ -110,16 +111,19 @@ private:
     void keep_refunded(const std::vector<CheckLine>& taken);
     i64 less_discount(i64 given_back, MMD* memo) const;
     i64 given_back_on(DMA sale) const;
+    i64 discount_returned(DMA nursery, DMA sale) const;
     i64 due_so_far(DMA nursery);
     i64 credit_on(DMA bill) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
-    i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
+    i64 less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Grower& grower) const;
     bool is_paid_here(MMD* bill, DMA nursery) const;
     std::vector<std::string> made_elsewhere(const std::string& order, DMA to, char step) const;
     i64 share_of(Payee& one, char step, const Sale& sale, i64 all) const;
     void leave_to_us(const Sale& sale, i64 all);
     void take_over_from_void();
+    void take_over_commission();
+    bool take_over(const std::string& earlier, char step);
     std::vector<std::string> void_before() const;  // receipts of this customer
     bool note_receipt() const;
     DMA carrier_of(MMD* order, const Sale& sale);
@@ -149,6 +153,7 @@ private:
     std::string as_agreed_then_;
     std::vector<Payee> nurseries_, carriers_;
     std::vector<Memo> memos_;
+    std::set<DMA> same_sales_;  // receipts that have paid something of them
     Payee broker_, own_;
     DMA customer_ = 0;
     i64 rate_ = 0;
