@@ -413,8 +413,9 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
         !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
-    // Who has begun with a click, as with a truck's lot, lacks what the next line begins with.
-    const u16 passed = waits.next ? waits.next : to;
+    // Who has begun with a click, as with a truck's lot, or was led to where he had begun the line before, lacks what the next
+    // line begins with.
+    const u16 passed = waits.next && (waits.next != column || waits.passed) ? waits.next : to;
     if (is_in_list && pws->G_fldlin > line && misses(pws, passed)) {
         pws->G_prompt = passed;
         pws->G_fldlin = line;
