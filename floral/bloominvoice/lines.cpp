@@ -74,8 +74,10 @@ void Invoice::enter_item()
         look_up_scanned(line, looks_up);
     else
         PricedLines::enter_item(looks_up);
-    if (before && before != rlget(nullptr, p_.p_IN, line))  // what is taken along beside the order costs what is usual
+    if (before && before != rlget(nullptr, p_.p_IN, line)) {  // what is taken along beside the order costs what is usual
         price_as_ordered(Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur])), line);
+        show_total();
+    }
     // Hay is no item: its ticket and stack say which it is.
     if (pws->G_prompt == p_.p_DS && on_screen(p_.p_TK)) go_to(pws, p_.p_TK, line);
     if (own_.pos_mode || own_.scanning) take_scanned(line);

@@ -189,7 +189,9 @@ void Bill::enter_item()
     BoughtLines::enter_item();
     if (!before || before == rlget(nullptr, p_.p_IN, line)) return;
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, 0), gbl->pofile[dbcur]));
-    if (order) price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+    if (!order) return;
+    price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+    show_total();
 }
 
 bool Bill::is_for_freight() const { return on_screen(p_.p_OF) && !is_blank(text_of(p_.p_OF)); }
