@@ -278,6 +278,7 @@ void PricedLines::place_as_agreed(MMD* member, u16 line, bool has_usual_words)
     for (const GoodsColumn& of : goods_columns())
         if (on_screen(of.column)) put_account(of.column, line, {}, "");
     item_placed(line, member, {});
+    note_proposed(c_.p_XP, line);  // a sum that was typed was for all of them
     show_amount(line);
 }
 
