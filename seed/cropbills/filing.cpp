@@ -353,17 +353,32 @@ static bool has_brought(u16 dbcur, DMA vendor, DMA lot)
     });
 }
 
-// Of what is there; of new seed, or where nothing but freight was paid so far, what it is sold for.
+// What its growers are to get, as their receiver says.
+static UnitPrice cost_received(u16 dbcur, const Seed& seed, const Measure& in)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    for (const DMA address : seed::links_in(lot, rec::lot::history)) {
+        const Record receiver(rcredf(dbcur, address, rec::process::file));
+        for (const SeedMove& load : receiver ? seed_on(receiver, seed_made) : std::vector<SeedMove>())
+            if (const UnitPrice cost(s8btd(fdget(receiver, rec::process::out_cost, load.of.line)));
+                cost && load.seed.lot == seed.lot)
+                return cost_in(seed, cost, load.measure, in).value_or(UnitPrice());
+    }
+    return UnitPrice();
+}
+
+// Of what is there; of new seed, or where nothing but freight was paid so far, what it is sold for. What grows for the
+// first time has no such price yet.
 UnitPrice SeedBill::expected_cost(u16 line, const Seed& seed, bool& has_come) const
 {
     const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
-    const UnitPrice cost(unit_cost_of(seed, measure_on(line)));
+    const Measure in = measure_on(line);
     has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
-    const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
-    if (cost && !is_unpaid) return cost;
+    if (const UnitPrice cost = seed::cost_paid(dbcur, seed, in); cost) return cost;
     if (!has_come && rlget(nullptr, p_.p_PO, line)) return UnitPrice();
-    const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", counted(line), measure_on(line));
-    return cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
+    const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", counted(line), in);
+    const UnitPrice price = cost_in(seed, sold.price, sold.in, in).value_or(UnitPrice());
+    return price ? price : cost_received(dbcur, seed, in);
 }
 
 // A trucker names the lot, and how much he has carried, or only what he gets. Nothing else costs so little beside what is

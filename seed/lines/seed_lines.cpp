@@ -229,6 +229,13 @@ UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted)
     return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(UnitPrice());
 }
 
+UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
+    return is_unpaid ? UnitPrice() : unit_cost_of(seed, wanted);
+}
+
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)
 {
     const Record variety = stocked_variety(dbcur, used.variety);

@@ -30,6 +30,8 @@ bool misses_seed(const document::Posted& m, document::Fate fate,
 UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& seed, const Measure& wanted);
 // Seed that has cost nothing yet: as its master lot, else as its variety usually does.
 UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted);
+// What one costs that is there. 0: nothing but freight was paid for it so far.
+UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted);
 // Bags and chemicals are one element each of what they are made into; seed keeps its own.
 std::optional<size_t> element_of(u16 dbcur, const Seed& used);
 // What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.
