@@ -478,7 +478,7 @@ bool Process::loses_weight()
     const auto may_be_bags = [&](u16 line) {
         const Measure bags{'U', text_in(nullptr, p_.p_TH, line)};
         const i64 quantity = number_at(out.quantity, line);
-        return measure_at(out, line).unit == 'L' && !bags.package.empty() &&
+        return quantity > 0 && measure_at(out, line).unit == 'L' && !bags.package.empty() &&
                converted(seed_at(out, line), quantity, bags, {'L'}).value_or(used * 2) <= used + used / 20;
     };
     u16 line = 1, last = lines(out);

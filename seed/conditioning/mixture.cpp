@@ -115,7 +115,8 @@ SeedLike Process::seed_going_in() const
     for (const char* const own : {"DRM", "BRN", "CTD", "CRT"}) ClearFlagString(codes, own);  // of that lot alone
     if (!operation().keeps_weight()) ClearFlagString(codes, "PRD");  // what is clean is for sale
     cpn(codes, reinterpret_cast<uchar*>(all.codes), sizeof all.codes - 1);
-    cpn(fdget(lot, treatment, 1), reinterpret_cast<uchar*>(all.treatment), sizeof all.treatment - 1);
+    if (!operation().treats || !seed::says_none(text_in(lot, treatment)))  // "NONE" ends here
+        cpn(fdget(lot, treatment, 1), reinterpret_cast<uchar*>(all.treatment), sizeof all.treatment - 1);
     return all;
 }
 

@@ -129,12 +129,13 @@ bool PricedSeed::refuses_strange_price()
     return false;
 }
 
+// Bags, and whatever else has no lot, often go with it for nothing.
 bool PricedSeed::refuses_free_seed()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i64 quantity = trade::quantity_in(text_of(columns_.p_ND, line));
         const bool is_given = was_typed(columns_.p_UP, line) || cents_at(columns_.p_XP, line);
-        if (!seed_at(line).variety || !quantity || is_given || price_at(line)) continue;
+        if (!seed_at(line).lot || !quantity || is_given || price_at(line)) continue;
         const std::string text = "?" + text_in(nullptr, columns_.p_IN, line) + " has no price";
         if (user_agrees((text + " - file anyway").c_str())) continue;
         go_to(m_.pws, columns_.p_UP, line);
