@@ -56,14 +56,14 @@ static int year_of(u16 day)
 // What a day without a year is for says which one it has; it begins with that of the last date.
 static void take_fitting_year(const Edit& e, std::string& date)
 {
-    const bool is_past = e.is_high(PAH_PAST), is_near = e.is_high(PAH_NEAR), is_behind = e.is_high(PAH_BEHIND);
-    if (!(is_past || is_near || is_behind) || date.length() != 8) return;
-    constexpr int half_a_year = 183;
-    const u16 from = is_past ? u16(gbl->G_sys_date) : dttos(last_date(e, 8).c_str());
+    const bool is_past = e.is_high(PAH_PAST), is_ahead = e.is_high(PAH_AHEAD), is_behind = e.is_high(PAH_BEHIND);
+    if (!(is_past || is_ahead || is_behind || e.is_high(PAH_NEAR)) || date.length() != 8) return;
+    const int most_back = is_ahead ? 61 : 183, most_ahead = 366 - most_back;
+    const u16 from = is_past || is_ahead ? u16(gbl->G_sys_date) : dttos(last_date(e, 8).c_str());
     const int year = year_of(from);
     std::string day = date.replace(4, 4, std::to_string(year));
     const int ahead = mend_day(day) ? dttos(day.c_str()) - from : 0;
-    const int years = is_past ? -(ahead > 0) : is_behind ? ahead < 0 : (ahead < -half_a_year) - (ahead > half_a_year);
+    const int years = is_past ? -(ahead > 0) : is_behind ? ahead < 0 : (ahead < -most_back) - (ahead > most_ahead);
     date.replace(4, 4, std::to_string(year + years));
 }
 
@@ -72,7 +72,7 @@ static void take_fitting_year(const Edit& e, std::string& date)
 bool tell_other_year(const Edit& e)
 {
     const u16 day = dttos(e.f->value);
-    if (e.is_high(PAH_BEHIND) || !day || !gbl->G_sys_date || !is_far_from_today(day) ||
+    if (e.is_high(PAH_BEHIND | PAH_AHEAD) || !day || !gbl->G_sys_date || !is_far_from_today(day) ||
         year_of(day) == year_of(gbl->G_sys_date))
         return false;
     errmsg(MSGF_BOX, ("?" + far_from_today(day)).c_str());

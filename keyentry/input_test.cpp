@@ -146,10 +146,12 @@ static const Case dates[] = {
     {"##/##/####", "", "1215<enter>", "12152013", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
 };
 
-static const Case past_days[] = {  // today is January 5, 2014
+static const Case days_from_today[] = {  // January 5, 2014
     {"##/##/####", "", "0105<enter>", "01052014", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
     {"##/##/####", "", "0106<enter>", "01062013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
     {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
+    {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
+    {"##/##/####", "", "1015<enter>", "10152014", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
 };
 
 struct Table : Typing {
@@ -187,10 +189,10 @@ TEST_F(Table, AmountsInWholeUnits)
 }
 TEST_F(Table, Times) { check(times); }
 TEST_F(Table, DatesAreCompletedFromTheLastOne) { check(dates); }
-TEST_F(Table, DaysThatHaveBeenAreTheLastOnes)
+TEST_F(Table, DaysThatHaveBeenOrAreToComeAreNextToToday)
 {
     const auto today = gbl->G_sys_date.exchange(dttos("01052014"));
-    check(past_days);
+    check(days_from_today);
     gbl->G_sys_date = today;
 }
 

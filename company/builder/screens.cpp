@@ -59,6 +59,7 @@ constexpr attribute attributes[] = {
     {"past", u64(PAH_PAST)},
     {"near", u64(PAH_NEAR)},
     {"behind", u64(PAH_BEHIND)},
+    {"ahead", u64(PAH_AHEAD)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace
