@@ -278,6 +278,12 @@ void OrderPicks::enter_account()
 
 // ---- Which orders
 
+// Days between the invoices of a standing order. 0: its cycle code is no number.
+static i64 cycle_days(const std::string& own)
+{
+    return own.find_first_not_of("0123456789") == own.npos ? i64(s8btd(own.c_str())) : 0;
+}
+
 // Standing orders come up for their cycle, ">30" for all that come up every 30 days or less often, never twice a day.
 bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
 {
@@ -285,14 +291,21 @@ bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
     if (wanted.empty() || own.empty()) return wanted.empty() && own.empty();
     const bool at_least = wanted[0] == '>';
     const std::string code = wanted.substr(at_least ? 1 : 0);
-    const bool is_number = own.find_first_not_of("0123456789") == own.npos;
-    const i64 every = is_number ? i64(s8btd(own.c_str())) : 0, last = fixget<u16>(order, rec::item_so::last_invoice);
+    const i64 every = cycle_days(own), last = fixget<u16>(order, rec::item_so::last_invoice);
     const i64 least = at_least ? std::max<i64>(s8btd(code.c_str()), 1) : 0;
     if (last == day) return false;
     const bool has_passed = last + every <= day;
     if (!cmpbn(code.c_str(), own.c_str()) && code.size() == own.size())
         return (!every || has_passed) && (!least || every >= least);
     return least && every && every >= least && has_passed;
+}
+
+// One invoice is made of it all the same.
+bool OrderPicks::was_left_out(MMD* order, u16 day) const
+{
+    const i64 every = cycle_days(text_in(order, picks.orders.cycle)),
+              last = fixget<u16>(order, rec::item_so::last_invoice);
+    return every && last && last + 2 * every <= day;
 }
 
 bool OrderPicks::is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
@@ -358,14 +371,16 @@ void OrderPicks::select()
     std::vector<Picked> list;
     bool leaves_standing = false;  // whoever doesn't ask for them would forget them
     size_t nameless = 0;           // nor does anybody else bill these
+    std::string left_out;          // the first one that has not been billed each time
     reset_ctrlc();
     for (Walk orders(dbcur, index(), open); const DMA at : orders) {
         if (ctrlc() || list.size() == most) break;
         const Record order(rcredf(dbcur, at, file()));
         const bool is_due_now = order && is_open(order, last_day, day, cycle);
-        if (is_due_now && rlget(order, rec::item_so::customer, 1))
+        if (is_due_now && rlget(order, rec::item_so::customer, 1)) {
             list.push_back(listed(order, at, day));
-        else if (is_due_now)
+            if (left_out.empty() && was_left_out(order, day)) left_out = text_in(order, kind.number);
+        } else if (is_due_now)
             ++nameless;
         else
             leaves_standing = leaves_standing || (order && cycle.empty() && is_wanted(order, last_day, day, ">0"));
@@ -377,6 +392,9 @@ void OrderPicks::select()
     if (leaves_standing)
         left = list.empty() && !nameless ? "Only standing orders are due: type >0 at Cycle."
                                          : "Standing orders are due, too: >0 at Cycle lists them.";
+    if (!left_out.empty())
+        left = "Order " + left_out + " was due more than once, and is billed once.\n" +
+               "F6 and an earlier Invoice date bill the time before.";
     if (nameless) left += left.empty() ? "" : "\n";
     if (nameless == 1) left += "1 order has no customer on file: bill it on Invoices.";
     if (nameless > 1) left += std::to_string(nameless) + " orders have no customer on file: bill them on Invoices.";
