@@ -272,7 +272,10 @@ bool Till::refuses_debt()
     const i64 owed = own_.pos_mode ? cents_at(p_.p_TT, 1) : 0;
     const bool may_owe = m_.customer() && (owed < 0 || own_.cash_only != CASH_ALWAYS);
     const u16 line = own_.record ? next_tender() : u16(1);
-    return owed && !may_owe && refuse(m_, p_.p_TE, "This is a CASH customer", line);
+    const char* const told = m_.customer() || owed < 0
+                                 ? "This is a CASH customer"
+                                 : "This is a CASH customer. Who owes the rest is typed at Customer.";
+    return owed && !may_owe && refuse(m_, p_.p_TE, told, line);
 }
 
 // A minus that slips in would take money out of the drawer, and he would owe it.
