@@ -56,14 +56,19 @@ static int year_of(u16 day)
 // What a day without a year is for says which one it has; it begins with that of the last date.
 static void take_fitting_year(const Edit& e, std::string& date)
 {
-    const bool is_past = e.is_high(PAH_PAST), is_ahead = e.is_high(PAH_AHEAD), is_behind = e.is_high(PAH_BEHIND);
-    if (!(is_past || is_ahead || is_behind || e.is_high(PAH_NEAR)) || date.length() != 8) return;
+    const bool is_past = e.is_high(PAH_PAST), is_ahead = e.is_high(PAH_AHEAD), is_behind = e.is_high(PAH_BEHIND),
+               is_dated = e.is_high(PAH_DATED);
+    if (!(is_past || is_ahead || is_behind || is_dated || e.is_high(PAH_NEAR)) || date.length() != 8) return;
     const int most_back = is_ahead ? 61 : 183, most_ahead = 366 - most_back;
-    const u16 from = is_past || is_ahead ? u16(gbl->G_sys_date) : dttos(last_date(e, 8).c_str());
-    const int year = year_of(from);
+    const u16 today = gbl->G_sys_date, last = dttos(last_date(e, 8).c_str()),
+              from = is_past || is_ahead || is_dated ? today : last;
+    const int year = year_of(is_dated ? last : from);
     std::string day = date.replace(4, 4, std::to_string(year));
     const int ahead = mend_day(day) ? dttos(day.c_str()) - from : 0;
-    const int years = is_past ? -(ahead > 0) : is_behind ? ahead < 0 : (ahead < -most_back) - (ahead > most_ahead);
+    int years = (ahead < -most_back) - (ahead > most_ahead);
+    if (is_past) years = -(ahead > 0);
+    if (is_dated) years = -(ahead > most_ahead);  // an old one may be typed, too
+    if (is_behind) years = ahead < 0;
     date.replace(4, 4, std::to_string(year + years));
 }
 

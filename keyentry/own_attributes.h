@@ -8,4 +8,5 @@ constexpr u64 PAH_PAST = 0x1000000ull << 32;  // the last such day: when a bank 
 constexpr u64 PAH_NEAR = 0x2000000ull << 32;  // that next to the last date, before or behind it: a plan begins with it
 constexpr u64 PAH_BEHIND = 0x4000000ull << 32;  // the first one behind that: the plan ends so
 constexpr u64 PAH_AHEAD = 0x8000000ull << 32;   // the next one, or one just gone: when an order ships
+constexpr u64 PAH_DATED = 0x800000ull << 32;    // of a document, which nobody dates half a year ahead
 constexpr u64 PAH_YEAR = 0x40000000ull << 32;   // of a harvest, say: 26 is 2026, as in dates

@@ -60,6 +60,7 @@ constexpr attribute attributes[] = {
     {"near", u64(PAH_NEAR)},
     {"behind", u64(PAH_BEHIND)},
     {"ahead", u64(PAH_AHEAD)},
+    {"dated", u64(PAH_DATED)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace
