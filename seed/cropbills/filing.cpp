@@ -642,8 +642,8 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         std::map<seed::When, Worth> money = old.money;
         for (auto& [load, cents] : money) cents = Worth{} - cents;
         for (const auto& [load, cents] : bought.money) money[load] = money[load] + cents;
-        for (const auto& [load, more] : money)
-            if (more != Worth{} && !ends_) runs.add(bought.seed, load, more);
+        std::erase_if(money, [](const auto& one) { return one.second == Worth{}; });
+        if (!ends_) runs.add_money(bought.seed, money);
         if (!before && bought.came.quantity > 0)
             runs.add_missing(bought.seed, {{now, bought.came}});
         else

@@ -855,9 +855,10 @@ void CostRuns::add(const Seed& seed, const Heaps& came)
     run(seed);
 }
 
-void CostRuns::add(const Seed& seed, const When& load, const Worth& more)
+void CostRuns::add_money(const Seed& seed, const std::map<When, Worth>& more)
 {
-    add_money(stock(seed).more_money, load, {more});
+    if (more.empty()) return;
+    for (const auto& [load, worth] : more) add_money(stock(seed).more_money, load, {worth});
     run(seed);
 }
 
@@ -1168,9 +1169,12 @@ void CostRuns::come_to_own_lot(const SeedMove& sold)
 void CostRuns::add_remembered(MMD* bill, bool ends)
 {
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
-    for (u16 line = 1; line <= lines.size(); ++line)
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        std::map<When, Worth> money;
         for (const auto& [load, cents] : ran_by_load(bill, line, lines[line - 1u].posted.value_or(0)))
-            add(lines[line - 1u].seed, load, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
+            money[load] = spread_like(ends ? -cents : cents, lines[line - 1u].done.worth);
+        add_money(lines[line - 1u].seed, money);
+    }
 }
 
 static int field_of_former(MMD* document)

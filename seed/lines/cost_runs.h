@@ -13,14 +13,14 @@
 namespace seed
 {
 
-using Came = std::map<When, i64>;                       // how much by which load, in whatever it is counted
-When load_on(MMD* process, u16 line);                   // all that comes out of others is one
-std::string name_of_load(const When& load);             // wherever it stands by now
-When load_named(const std::string& name, When own);     // own: without a name
-Came by_load(const Came& came, i64 cents);              // shared out, to the last cent
-std::string came_text(const Came& came);                // as a grower's statement remembers it
-Came came_of(MMD* bill, u16 line);                      // as it remembers it
-Came ran_by_load(MMD* bill, u16 line, i64 cents);       // of what that line brought
+using Came = std::map<When, i64>;                    // how much by which load, in whatever it is counted
+When load_on(MMD* process, u16 line);                // all that comes out of others is one
+std::string name_of_load(const When& load);          // wherever it stands by now
+When load_named(const std::string& name, When own);  // own: without a name
+Came by_load(const Came& came, i64 cents);           // shared out, to the last cent
+std::string came_text(const Came& came);             // as a grower's statement remembers it
+Came came_of(MMD* bill, u16 line);                   // as it remembers it
+Came ran_by_load(MMD* bill, u16 line, i64 cents);    // of what that line brought
 
 Worth spread_like(i64 cents, const Worth& like);
 
@@ -40,7 +40,7 @@ public:
 
     // So much more, or less, came than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
-    void add(const Seed& seed, const When& load, const Worth& more);         // money for that
+    void add_money(const Seed& seed, const std::map<When, Worth>& more);     // by the loads for which it is
     void exchange(const Seed& seed, const Heaps& before, const Heaps& now);  // all that a document brought, and brings
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, const Heaps& more);
@@ -141,7 +141,7 @@ private:
     bool is_closed_on(const Told& told);
     std::string users_among(const std::set<DMA>* documents) const;
     void run(const Seed& seed);
-    std::set<DMA> bear(Stock& stock);                                         // documents that pass on what they bear
+    std::set<DMA> bear(Stock& stock);  // documents that pass on what they bear
     void tell_who_brings_back(const Stock& stock, const Heaps& came, std::set<DMA>& documents);
     std::vector<Seed> pass_on(DMA document);                                  // to other lots
     std::vector<Seed> share_out(MMD* process);                                // to what was made

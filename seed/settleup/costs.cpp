@@ -108,7 +108,9 @@ seed::CostRuns runs_of(u16 dbcur, const Brought& lot, u16 first_open)
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(first_open);
-    for (const auto& [load, cents] : lot.cents) runs.add(lot.seed, load, seed::spread_like(cents, lot.like));
+    std::map<seed::When, Worth> money;
+    for (const auto& [load, cents] : lot.cents) money[load] = seed::spread_like(cents, lot.like);
+    runs.add_money(lot.seed, money);
     return runs;
 }
 
