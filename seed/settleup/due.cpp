@@ -274,11 +274,13 @@ Unpaid statements_unpaid(u16 dbcur)
     std::map<DMA, i64> on_account;
     std::ranges::stable_sort(owed, std::ranges::greater{}, &Open::due);
     for (Open& one : std::views::reverse(owed)) {
-        const auto [money, is_first] = on_account.emplace(one.payee, 0);
-        if (is_first) money->second = money_on_account(dbcur, one.payee);
-        const i64 paid = std::clamp<i64>(money->second, 0, one.cents);
-        money->second -= paid;
-        found.covered[one.payee] += paid;
+        const auto [money, is_first] = found.money.try_emplace(one.payee);
+        i64& left = on_account[one.payee];
+        if (is_first) money->second = unnamed_money(dbcur, one.payee);
+        if (is_first) left = money_on_account(dbcur, one.payee, money->second);
+        const i64 paid = std::min(left, one.cents);
+        left -= paid;
+        money->second.had -= paid;
         one.cents -= paid;
         if (one.cents && one.due <= gbl->G_sys_date)
             found.to_pay = in_words(one) + (found.to_pay.empty() ? "" : ", ") + found.to_pay;
@@ -429,6 +431,49 @@ std::string not_agreed_on(u16 dbcur, u16 crop_year)
                         text_in(contract, po::number) + ")";
         }
     });
+    return text;
+}
+
+// Receivers of a year that name him, and no contract. Bills pay for some of them, as for those of dealers.
+static std::vector<Record> unpaid_without_contract(u16 dbcur, DMA grower)
+{
+    constexpr int a_year = 365;
+    std::vector<Record> found;
+    for (Walk his(dbcur, gbl->tjix3[dbcur], u16(rec::tj::k_journal), grower); const DMA at : his) {
+        if (his.column<u16>(2) + a_year < gbl->G_sys_date) continue;
+        const Record entry(rcred(dbcur, at)), journal = linked(dbcur, entry, rec::tj::document);
+        const DMA address = journal ? find_text(dbcur, gbl->procix1[dbcur], fdget(journal, rec::gj::number, 1)) : 0;
+        Record receiver(rcredf(dbcur, address, ps::file));
+        if (!receiver || rllin(receiver, ps::contract) || rllin(receiver, ps::in_variety)) continue;
+        const auto is_unpaid = [&](const SeedMove& load) {
+            const std::vector<seed::Unbilled> all = seed::unbilled_loads(dbcur, load.seed.lot, 0, 0);
+            return load.done.quantity > 0 && std::ranges::any_of(all, [&](const seed::Unbilled& one) {
+                       return one.receiver == address && one.quantity > load.done.quantity / 10;  // by another scale
+                   });
+        };
+        if (std::ranges::any_of(loads_on(receiver, 0), is_unpaid)) found.push_back(std::move(receiver));
+    }
+    return found;
+}
+
+std::string not_on_contract(u16 dbcur, u16 crop_year)
+{
+    std::map<DMA, std::vector<Record>> known;      // by grower
+    std::map<std::string, std::string> receivers;  // each with its contract
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        for (const DMA grower : seed::links_in(contract, po::vendor)) {
+            const auto [his, is_new] = known.try_emplace(grower);
+            if (is_new) his->second = unpaid_without_contract(dbcur, grower);
+            for (const Record& receiver : his->second)
+                if (std::ranges::any_of(loads_on(receiver, 0), [&](const SeedMove& load) {
+                        return !seed::lines_for(dbcur, contract, load.seed).empty();
+                    }))
+                    receivers.emplace(text_in(receiver, ps::number), text_in(contract, po::number));
+        }
+    });
+    std::string text;
+    for (const auto& [number, contract] : receivers)
+        text += (text.empty() ? "" : ", ") + number + " (" + contract + ")";
     return text;
 }
 

@@ -25,7 +25,7 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 // all_due knows. Nobody is owed what he hasn't brought. Of all crops: some wait for their money until the next year.
 struct Unpaid {
     std::string to_pay, to_void;
-    std::map<DMA, i64> covered;  // by payee: what money on his account has paid of them
+    std::map<DMA, Unnamed> money;  // of who is owed them: what is left of it once it has paid them
 };
 Unpaid statements_unpaid(u16 dbcur);
 // Whoever has taken of their seed doesn't know yet what it costs.
@@ -36,6 +36,8 @@ std::string settled_without(u16 dbcur, u16 crop_year);
 std::string paid_by_bills(u16 dbcur, u16 crop_year);
 // Those with seed of a species for which their contract has no line, and so no price: nobody is paid for it.
 std::string not_agreed_on(u16 dbcur, u16 crop_year);
+// Those that came without one, before it was typed: with the contract on which such seed of the same grower may be.
+std::string not_on_contract(u16 dbcur, u16 crop_year);
 // Those with loads that were only listed as trucks came in: nothing has moved, nor is to be paid, until they are filed.
 std::string not_filed_yet(u16 dbcur, u16 crop_year);
 std::string still_full(u16 dbcur, u16 crop_year);  // trucks that nobody has weighed empty

@@ -92,11 +92,11 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
            });
 }
 
-i64 money_on_account(u16 dbcur, DMA payee)
+i64 money_on_account(u16 dbcur, DMA payee, const Unnamed& money)
 {
-    i64 money = unnamed_money(dbcur, payee).had;
-    for (const DMA one : void_but_paid(dbcur, 0, payee, 0)) money -= fixget<i64>(Record(rcred(dbcur, one)), pi::paid);
-    return std::max<i64>(money, 0);
+    i64 left = money.had;
+    for (const DMA one : void_but_paid(dbcur, 0, payee, 0)) left -= fixget<i64>(Record(rcred(dbcur, one)), pi::paid);
+    return std::max<i64>(left, 0);
 }
 
 i64 earlier_unpaid(DMA address)
@@ -114,7 +114,8 @@ i64 earlier_unpaid(DMA address)
     for (auto one = own; one != all.end(); ++one)
         if (one != own && one->payee == own->payee)
             cents += one->owed - fixget<i64>(Record(rcredf(dbcur, one->address, pi::file)), pi::paid);
-    return cents > 0 ? std::max<i64>(cents - money_on_account(dbcur, own->payee), 0) : 0;
+    if (cents <= 0) return 0;
+    return std::max<i64>(cents - money_on_account(dbcur, own->payee, unnamed_money(dbcur, own->payee)), 0);
 }
 
 bool is_settled_for(MMD* contract)

@@ -320,7 +320,7 @@ struct WithoutDocument {
 };
 
 // A check for "Advance on crop", a receipt that names no invoice.
-static WithoutDocument money_without_document(const std::vector<Due>& all, std::map<DMA, i64> covered)
+static WithoutDocument money_without_document(const std::vector<Due>& all, const std::map<DMA, Unnamed>& known)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
     std::map<DMA, i64> had;     // for void statements: that is taken off
@@ -333,7 +333,8 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, std::
     }
     WithoutDocument found;
     for (const auto& [payee, taken_off] : had) {
-        const Unnamed money = unnamed_money(dbcur, payee);
+        const auto its = known.find(payee);
+        const Unnamed money = its == known.end() ? unnamed_money(dbcur, payee) : its->second;
         const auto add = [&, payee = payee](std::string& text, const std::string& what) {
             if (what.empty()) return;
             text +=
@@ -342,7 +343,7 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, std::
         const auto shown = [](i64 cents) {
             return cents > 0 ? trimmed(listed_amount(cents, "###,###,###^##")) : std::string();
         };
-        add(found.checks, shown(money.had - taken_off - covered[payee]));
+        add(found.checks, shown(money.had - taken_off));
         add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee))));
         add(found.others, checks_in_words(dbcur, payee, agreed[payee]));
     }
@@ -364,8 +365,8 @@ void list_due()
         if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
     };
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
-    const auto [to_pay, to_void, covered] = statements_unpaid(dbcur);
-    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>(), covered);
+    const auto [to_pay, to_void, money] = statements_unpaid(dbcur);
+    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>(), money);
     tell("These had money by checks that no statement is for, and would get it again: ", checks,
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
@@ -382,6 +383,8 @@ void list_due()
          "list anew.");
     tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
          ".\rGive it one with a price, or put the receiver right.");
+    tell("Nobody is paid for these, since they name no contract, and no bill has come for them: ",
+         not_on_contract(dbcur, year), ".\rType it on \"Receiver\", and list anew.");
     tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, listed), "");
     tell("These had other checks. What was for the crop they would get again: ", others,
          ".\rPut such a check on the account payable, and list anew.");

@@ -137,7 +137,7 @@ struct Unnamed {
 };
 Unnamed unnamed_money(u16 dbcur, DMA name);
 // What has paid his open statements without naming them. What he had for void ones comes off what he gets for their loads.
-i64 money_on_account(u16 dbcur, DMA payee);
+i64 money_on_account(u16 dbcur, DMA payee, const Unnamed& money);
 // Of those that he had from that day on, what pays no document and isn't owed by him on an account payable: freight, or an
 // advance. Only people can tell.
 std::string checks_in_words(u16 dbcur, DMA name, u16 since);
