@@ -185,17 +185,18 @@ static bool shares_all(MMD* process)
     return shares;
 }
 
-// Unless all is shared out, a lot that comes out costs what stands beside it, where there are as many of them. Bags and
-// chemicals are for all.
+// Unless all is shared out, a lot that comes out costs what stands beside it; where nothing does, what its lot costs
+// anyway. Bags and chemicals are for all.
 static bool keeps_lines(MMD* process, const std::vector<SeedMove>& made)
 {
     const std::vector<SeedMove> used = seed_on(process, seed_used);
-    if (CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP,0,B") || used.size() < made.size()) return false;
-    for (size_t at = 0; at < used.size(); ++at) {
-        const bool is_beside = at < made.size() && takes_cost(process, made[at]) &&
-                               !CheckFlagString(fdget(process, rec::process::out_codes, u16(at + 1)), "K");
-        if (is_beside != (used[at].seed.lot != 0)) return false;
-    }
+    if (CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP,0,B")) return false;
+    const auto takes_what_is_beside = [&](size_t at) {
+        return at < made.size() && takes_cost(process, made[at]) &&
+               !CheckFlagString(fdget(process, rec::process::out_codes, u16(at + 1)), "K");
+    };
+    for (size_t at = 0; at < used.size(); ++at)
+        if (used[at].seed.lot && !takes_what_is_beside(at)) return false;
     return true;
 }
 
@@ -786,7 +787,7 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
             const u16 number = line.second.second;
-            Worth& whose = is_beside && number <= made.size() ? beside[number - 1u] : rest;
+            Worth& whose = is_beside && part.line.seed.lot ? beside[number - 1u] : rest;
             const Worth more = &whose == &rest ? part.worth : part_in(made[number - 1u], part.line, part.worth);
             for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += more[i];
             stays |= part.stays;
