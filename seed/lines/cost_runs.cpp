@@ -614,17 +614,18 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
 }
 
 // An empty lot is worth nothing: who took the last of it has the rest, whatever others were told.
-static void leave_nothing(Heap rest, std::span<const Taking* const> takings, std::span<Worth> costs, DMA filed)
+CostRuns::Rest CostRuns::rest_of_empty(Heap rest, std::span<const Taking* const> takings,
+                                       std::span<const Worth> costs) const
 {
     std::optional<size_t> last;
     for (size_t at = 0; at < takings.size(); ++at) {
         if (takings[at]->is_void) continue;
-        const bool leaves = takings[at]->quantity > 0, stays = takings[at]->stays || takings[at]->document == filed;
+        const bool leaves = takings[at]->quantity > 0, stays = takings[at]->stays || takings[at]->document == filed_;
         const Worth& cost = stays ? takings[at]->has : costs[at];
         rest = rest - Heap{takings[at]->quantity, leaves ? cost : Worth{} - cost};
         if (leaves && !stays) last = at;
     }
-    if (last && !rest.quantity && sum(costs[*last] + rest.worth) >= 0) costs[*last] = costs[*last] + rest.worth;
+    return last && !rest.quantity && sum(costs[*last] + rest.worth) >= 0 ? Rest{*last, rest.worth} : Rest();
 }
 
 std::set<DMA> CostRuns::bear(Stock& stock)
@@ -632,7 +633,14 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     std::set<DMA> documents;
     if (!stock.history) return documents;  // nobody follows it
     const std::vector<const Taking*> takings = takings_of(stock);
-    if (stock.before.empty()) stock.before = costs_of(with_money(stock.came, stock.money), takings);
+    if (stock.before.empty()) {
+        const Heaps came = with_money(stock.came, stock.money);
+        Worth lost{};
+        stock.before = costs_of(came, takings, &lost);
+        std::vector<Worth> costs;
+        for (const Bears& one : stock.before) costs.push_back(one.all());
+        stock.rest_before = rest_of_empty(all_of(came) - Heap{0, lost}, takings, costs);
+    }
     Heaps came = stock.came;
     for (const auto& [when, more] : stock.more) came[when] = came[when] + more;
     for (const auto& [line, when] : stock.made)
@@ -658,7 +666,16 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     std::vector<Worth> costs;
     for (size_t at = 0; at < takings.size(); ++at)
         costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
-    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost + left}, takings, costs, filed_);
+    if (const auto& [last, rest] = stock.rest_before; rest != Worth{}) {  // he gives that back
+        Taking own = *takings[last];
+        own.has = own.has - rest;
+        if (std::abs(sum(own.has - stock.before[last].all())) <= rounding(own.quantity))
+            costs[last] = cost_from_now(own, stock.before[last], bears[last]);
+    }
+    if (!stock.is_taken_anew && !costs.empty()) {
+        const auto [last, rest] = rest_of_empty(all_of(came) - Heap{0, lost + left}, takings, costs);
+        costs[last] = costs[last] + rest;
+    }
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
         const Worth more = costs[at] - taker.taking.has;

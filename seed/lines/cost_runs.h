@@ -110,6 +110,10 @@ private:
         bool is_closed;  // the books of its time are
         bool passes_on;  // what it bears: processes, and sales of which some came back
     };
+    struct Rest {  // of an empty lot: which taking has it
+        size_t last = 0;
+        Worth worth{};
+    };
     struct Stock {
         DMA address = 0;
         Seed seed;
@@ -120,6 +124,7 @@ private:
         Money money, more_money;                  // for what came, alike
         std::deque<Taker> takers, back;           // back: in the same lot at once
         std::deque<Bears> before;
+        Rest rest_before;
         Worth lost{};                // that is posted
         bool is_taken_anew = false;  // by the document that is filed: how much is left isn't known yet
     };
@@ -130,6 +135,7 @@ private:
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
     static bool leaves(const Stock& stock, const When& load);
+    Rest rest_of_empty(Heap rest, std::span<const Taking* const> takings, std::span<const Worth> costs) const;
     static void add_money(Money& money, const When& load, const Paid& more);
     static Heap* in_place_of(const When& left, const Paid& paid, Heaps& came, const Money& money);
     static Heaps with_money(Heaps came, const Money& money);
