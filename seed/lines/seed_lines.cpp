@@ -1,6 +1,7 @@
 // Seed on the lines of documents.
 #include "seed_lines.h"
 #include <set>
+#include "growers_paid.h"
 #include "moving_average.h"
 #include "on_file.h"
 #include "varieties.h"
@@ -232,8 +233,14 @@ UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted)
 UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
 {
     const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
-    const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
-    return is_unpaid ? UnitPrice() : unit_cost_of(seed, wanted);
+    const UnitPrice cost = unit_cost_of(seed, wanted);
+    const i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : i64(0);
+    if (there <= 0) return cost;
+    i64 paid = s8btd(fdget(lot, rec::lot::worth, 1)) ? there : i64(0);
+    if (paid)  // loads cost nothing until their bill comes
+        for (const Unbilled& load : unbilled_loads(dbcur, seed.lot, 0, 0))
+            if (!load.cents) paid -= load.quantity;
+    return paid > 0 ? UnitPrice(share(cost, there, paid)) : UnitPrice();
 }
 
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)
