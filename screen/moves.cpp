@@ -308,7 +308,11 @@ void note_place(PWS* pws)
     // What was brought in is looked through. The first cells of a line may have been filled in with the heading, as a bill's
     // farmer.
     const bool is_led_in = !is_by_himself && !is_same_line, is_begun = list && is_typed_line(pws, list, line);
-    const bool is_open = is_empty || !is_brought_in(pws, list, line);  // a contract brings the seed, and no weights
+    // A contract brings the seed, and no weights. Money that waits for its invoice lacks nothing.
+    const auto is_lacking = [&](u16 other) {
+        return is_amount(pws, other) && !has_text(other, line) && is_needed(pws, other);
+    };
+    const bool is_open = is_empty || (!is_brought_in(pws, list, line) && any_column(pws, list, is_lacking));
     const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_open && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
