@@ -418,8 +418,9 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     // Who has begun with a click, as with a truck's lot, or was led to where he had begun the line before, lacks what the next
-    // line begins with.
-    const u16 passed = waits.next && (waits.next != column || waits.passed) ? waits.next : to;
+    // line begins with. An account that no entry is filed without follows from the goods.
+    const bool was_passed = waits.next && (waits.next != column || waits.passed);
+    const u16 passed = was_passed || word_of(pws, to) & PA_REQUIRED ? waits.next : to;
     if (is_in_list && pws->G_fldlin > line && misses(pws, passed)) {
         pws->G_prompt = passed;
         pws->G_fldlin = line;
