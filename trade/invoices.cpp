@@ -231,9 +231,9 @@ static i64 may_be_credited(const Kept& m, const Invoice& invoice, i64 (*amount)(
     return std::max<i64>(left_by_memos(m, invoice, amount), 0) + rllin(invoice.record, invoice.memos());
 }
 
-bool refuses_overpaid(Kept& m, u16 total, u16 paid)
+bool refuses_overpaid(Kept& m, u16 total, u16 paid, i64 paid_before)
 {
-    const i64 more = std::abs(cents_at(paid, 0)) - std::abs(cents_at(total, 0));
+    const i64 more = std::abs(paid_before + cents_at(paid, 0)) - std::abs(cents_at(total, 0));
     if (more <= 0 || !m.block.typed_on[paid]) return false;
     const std::string much = trimmed(listed_amount(more, "###,###,###^##"));
     if (user_agrees(("?That is " + much + " more than it comes to, and stays on the account - file anyway").c_str()))

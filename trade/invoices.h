@@ -78,8 +78,8 @@ u16 line_behind(u16 last, u16 above, Fits fits)
 i64 standing_total(const Invoice& invoice);  // 0: somebody has voided it
 // What a gift certificate has paid of it; of a credit, as less than nothing, what has gone back there. 0: any of them.
 i64 paid_with(const Invoice& invoice, DMA certificate);
-// More money at once than it comes to: he may have had his change.
-bool refuses_overpaid(Kept& m, u16 total, u16 paid);
+// More money at once than it still comes to: he may have had his change.
+bool refuses_overpaid(Kept& m, u16 total, u16 paid, i64 paid_before = 0);
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted. What gift
 // certificates pay of them is no part of any total.
 bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited, i64 to_certificates = 0);

@@ -91,7 +91,7 @@ bool Invoice::refuses()
         return true;
     show_totals(true);
     if (refuses_without_account() || supply.refuses_rest_of_certificate()) return true;
-    if (!own_.pos_mode && refuses_overpaid(*this, p_.p_GT, p_.p_CA)) return true;
+    if (!own_.pos_mode && refuses_overpaid(*this, p_.p_GT, p_.p_CA, paid_by_others())) return true;
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
         cards.refuses_declined_card() || refuses_debt_beyond_limit())
         return true;
