@@ -357,6 +357,8 @@ private:
     bool lacks_origin();
     bool lacks_target(MMD* lot, u16 line);
     bool takes_figure_for_difference();
+    bool takes_pounds_for_bags();
+    bool has_strange_price();
     bool is_shared_out() const;
     bool is_out_of_balance();
     Seed seed_without_cost() const;
@@ -399,6 +401,7 @@ private:
     bool is_mixture() const;
     std::set<DMA> lots_mixed() const;
     void mark_mixture(MMD* lot) const;
+    std::string codes_passed_on(MMD* lot) const;
     SeedLike seed_going_in() const;
     bool warn_of_parts(DMA mixture) const;
     void tell_warnings_left(MMD* before, MMD* now);

@@ -111,6 +111,7 @@ DMA Process::make_lot(DMA variety, const std::string& package)
         forget_tests(lot);
         mark_mixture(lot);
     }
+    fdput(lot, codes, 1, codes_passed_on(lot).c_str());
     fixput<i64>(lot, on_hand, 0);
     const Record record(rcredf(dbcur, stocked, rec::variety::file));
     fixput<u16>(lot, unit, record ? fixget<u16>(record, rec::variety::unit) : u16(0));
@@ -474,7 +475,9 @@ bool Process::loses_weight()
     for (u16 line = 1; line <= lines(in); ++line)
         if (!is_promised(in, line) && !is_supply(seed_at(in, line))) used += weight_at(in, line);
     const i64 made = pounds_on(out) * 10000;
-    if (!made || (done.keeps_weight() ? (used - made) * 20 <= used : made * 10 >= used)) return false;
+    const bool keeps_weight =
+        done.keeps_weight() || is_on(Plant::compose);  // else a part was typed anew, or the product
+    if (!made || (keeps_weight ? (used - made) * 20 <= used : made * 10 >= used)) return false;
     const auto may_be_bags = [&](u16 line) {
         const Measure bags{'U', text_in(nullptr, p_.p_TH, line)};
         const i64 quantity = number_at(out.quantity, line);

@@ -101,6 +101,16 @@ void Process::mark_mixture(MMD* lot) const
     fdput(lot, treatment, 1, treatments.c_str());
 }
 
+// Of the seed, without what its lot is alone.
+std::string Process::codes_passed_on(MMD* lot) const
+{
+    uchar codes[1000];
+    cpn(fdget(lot, rec::lot::codes, 1), codes, sizeof codes - 1);
+    for (const char* const own : {"DRM", "BRN"}) ClearFlagString(codes, own);
+    if (!operation().keeps_weight()) ClearFlagString(codes, "PRD");  // what is clean is for sale
+    return reinterpret_cast<char*>(codes);
+}
+
 SeedLike Process::seed_going_in() const
 {
     const Record lot = copy_of(seed::whole_lot(dbcur, first_lot()));
@@ -111,9 +121,8 @@ SeedLike Process::seed_going_in() const
     all.owner = rlget(lot, owner, 1);
     all.grower = rlget(lot, grower, 1);
     uchar codes[sizeof all.codes];
-    cpn(fdget(lot, rec::lot::codes, 1), codes, sizeof codes - 1);
-    for (const char* const own : {"DRM", "BRN", "CTD", "CRT"}) ClearFlagString(codes, own);  // of that lot alone
-    if (!operation().keeps_weight()) ClearFlagString(codes, "PRD");  // what is clean is for sale
+    cpn(codes_passed_on(lot).c_str(), codes, sizeof codes - 1);
+    for (const char* const said : {"CTD", "CRT"}) ClearFlagString(codes, said);  // by what is typed on the new lot
     cpn(codes, reinterpret_cast<uchar*>(all.codes), sizeof all.codes - 1);
     if (!operation().treats || !seed::says_none(text_in(lot, treatment)))  // "NONE" ends here
         cpn(fdget(lot, treatment, 1), reinterpret_cast<uchar*>(all.treatment), sizeof all.treatment - 1);
@@ -135,6 +144,13 @@ bool Process::warn_of_parts(DMA address) const
             if (CheckFlagString(fdget(part, rec::lot::codes, 1), code)) codes = with_code(codes, code);
         add_treatment(treatments, text_in(part, treatment));
     }
+    const SeedLike all = seed_going_in();
+    const std::vector<SeedMove> made = moves_on(own_.record).made;
+    const bool is_all_there = !made.empty() && made[0].done.quantity == fixget<i64>(mixture, on_hand);
+    if (is_all_there && CheckFlagString(all.codes, "CNS")) {  // whoever has brought all of it for that
+        codes = with_code(codes, "CNS");
+        if (all.owner) rlput(mixture, owner, 1, all.owner);
+    }
     if (codes == text_in(mixture, rec::lot::codes) && treatments == text_in(mixture, treatment)) return true;
     fdput(mixture, rec::lot::codes, 1, codes.c_str());
     fdput(mixture, treatment, 1, treatments.c_str());
@@ -155,7 +171,7 @@ void Process::tell_warnings_left(MMD* before, MMD* now)
     const bool stays = now && rlget(now, pr::out_lot, 1) == address;
     const std::set<DMA> parts = stays ? seed::links_in(now, pr::in_lot) : std::set<DMA>();
     std::string left;
-    for (const char* const code : warnings)
+    for (const char* const code : {"TRT", "HLD", "RJT", "CNS"})
         if (warn({address}, code) && warn(seed::links_in(before, pr::in_lot), code) && !warn(parts, code))
             left = with_code(left, code);
     if (!left.empty())
