@@ -357,6 +357,46 @@ bool Process::takes_figure_for_difference()
     return false;
 }
 
+// Pounds were typed on a lot that counts in bags: far fewer are there, and as pounds they would be. A few bags may only wait
+// for their receipt.
+bool Process::takes_pounds_for_bags()
+{
+    const std::vector<SeedMove> filed = moves_on(own_.record).used;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        const uchar unit = measure_at(in, line).unit;
+        const i64 typed = number_at(in.quantity, line);
+        const Record lot(unit == 'U' || unit == 'E' ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
+        if (!lot || is_promised(in, line) || !was_typed(at(in.quantity), line)) continue;
+        i64 there = fixget<i64>(lot, rec::lot::on_hand);
+        for (const SeedMove& move : filed)
+            if (move.seed.lot == seed.lot) there -= move.done.quantity;
+        const i64 pounds = counted_in(seed, there, {}, {'L', ""});
+        if (weight_at(in, line) <= 5 * pounds || typed > pounds) continue;
+        const std::string text = "Only " + trade::quantity_text(counted_in(seed, there, {}, measure_at(in, line))) +
+                                 " " + std::string(1, char(unit)) + " of " + seed::seed_text(dbcur, seed) +
+                                 " are there.\rIf " + trade::quantity_text(typed) +
+                                 " are pounds, type L as their unit, and then their number - file anyway";
+        if (user_agrees(text.c_str())) continue;
+        go_to(pws, p_.p_U1, line);
+        return true;
+    }
+    return false;
+}
+
+// So it is with what comes in: a bag for the price of a pound.
+bool Process::has_strange_price()
+{
+    for (u16 line = 1, last = operation().receives ? lines(out) : u16(0); line <= last; ++line) {
+        const Seed seed = seed_at(out, line);
+        const Measure measure = measure_at(out, line);
+        if (has_new_price(line) && !unpaid_seed_of(seed).lot &&
+            seed::refuses_price(*this, p_.p_AT, line, usual_cost(seed, measure), measure.unit))
+            return true;
+    }
+    return false;
+}
+
 // Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
 // from is kept, since it lies elsewhere when the move is corrected.
 bool Process::lacks_origin()
@@ -552,8 +592,9 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still && (lacks_origin() || takes_figure_for_difference() || is_out_of_balance() || is_paid_twice() ||
-                      loses_all() || gains_weight() || loses_weight()))
+    if (!is_still &&
+        (lacks_origin() || takes_figure_for_difference() || takes_pounds_for_bags() || has_strange_price() ||
+         is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight() || loses_weight()))
         return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
