@@ -1,5 +1,6 @@
 // What an employee has worked, as he signs it. What he earns stands elsewhere.
 #include <array>
+#include <tuple>
 #include "../../document/named.h"
 #include "accounting.h"
 #include "paper.h"
@@ -38,17 +39,45 @@ std::string as_shown(const std::string& time)
     return time.empty() ? "" : std::string(ctext(using_(20, "' :  '", nullptr, time.c_str(), nullptr)).line());
 }
 
-// The ticket that is open; else the one of his last days.
-Record ticket_of(u16 dbcur, DMA name)
+struct Asked {
+    u16 start = 0, end = 0;
+    bool is_final = false;
+};
+
+// The days on the screen of time tickets, where the sheet is printed from there.
+Asked asked_by_screen()
 {
-    Record last;
+    PWS *const pws = krt_pws(), *const opener = pws->parentPWS;
+    if (!opener || !opener->screenMMD || cmpbn("TIMETICKET", opener->ScreenName)) return {};
+    PutPWS(opener);
+    const auto shown = [](const char* label) {
+        const u16 prompt = pmtlbl(label);
+        return ctext(prompt > 1 ? fdget(nullptr, prompt, 1) : nullptr);
+    };
+    Asked asked;
+    {
+        const WithBits quiet(opener->G_control, GC_QUIET);
+        asked = {dttos(shown("SD")), dttos(shown("ED")), shown("FI").line() == "Y"};
+    }
+    PutPWS(pws);
+    return asked;
+}
+
+// That of the days asked for; else the one that is open, or that of his last days.
+Record ticket_of(u16 dbcur, DMA name, const Asked& asked)
+{
+    Record best;
+    const auto fits = [&](MMD* ticket) {
+        const u16 start = fixget<u16>(ticket, tt::start);
+        const bool has_days = start == asked.start && fixget<u16>(ticket, tt::end) == asked.end,
+                   is_final = fixget<u16>(ticket, tt::status) & tt::f_fi;
+        return std::tuple(has_days, is_final == asked.is_final, start);
+    };
     for (Walk his(dbcur, gbl->ttix1[dbcur], name); const DMA at : his) {
         Record ticket(rcredf(dbcur, at, gbl->ttfile[dbcur]));
-        if (!ticket) continue;
-        if (!(fixget<u16>(ticket, tt::status) & tt::f_fi)) return ticket;
-        if (!last || fixget<u16>(ticket, tt::start) >= fixget<u16>(last, tt::start)) last = std::move(ticket);
+        if (ticket && (!best || fits(ticket) >= fits(best))) best = std::move(ticket);
     }
-    return last;
+    return best;
 }
 
 }  // namespace
@@ -56,10 +85,11 @@ Record ticket_of(u16 dbcur, DMA name)
 i16 worked_by(DMA name)
 {
     const u16 dbcur = get_thread_dbcur();
+    const Asked asked = asked_by_screen();
     sheet = {};
     payroll_check_for_admin();
     const Record worker(rcredf(dbcur, name, gbl->namefile[dbcur]));
-    const Record ticket = worker ? ticket_of(dbcur, name) : Record();
+    const Record ticket = worker ? ticket_of(dbcur, name, asked) : Record();
     if (!ticket || is_hidden_employee(worker)) return 0;
     sheet.start = fixget<u16>(ticket, tt::start);
     sheet.end = fixget<u16>(ticket, tt::end);
