@@ -16,10 +16,15 @@ namespace
 
 // ---- Prices that the customer alone has
 
-bool is_about(MMD* customer, u16 line, MMD* item)
+int group_on(MMD* customer, u16 line)  // the field by which an item belongs to it; 0: the line names an item
 {
     const uchar kind = fdget(customer, rec::ar::special_kind, line)[0];
-    const int group = kind == 'C' ? inv::category : kind == 'P' ? inv::product_line : 0;
+    return kind == 'C' ? inv::category : kind == 'P' ? inv::product_line : 0;
+}
+
+bool is_about(MMD* customer, u16 line, MMD* item)
+{
+    const int group = group_on(customer, line);
     if (!group) return rlget(customer, rec::ar::special_item, line) == item->MMD_RCD->RCD_mlDMA;
     const std::string code = text_in(customer, rec::ar::special_code, line);
     return !code.empty() && !cmpbn(code.c_str(), text_in(item, group).c_str());
@@ -51,21 +56,27 @@ UnitPrice agreed_price(MMD* item, const SpecialPrice& special, UnitPrice price, 
     return may_discount ? discounted(price, after_discount, undiscounted) : price;
 }
 
+// What was agreed for the item itself counts, wherever it stands among what was agreed for its groups.
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
 {
     const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
-    for (u16 line = 1; line <= lines; ++line) {
-        if (!is_about(customer, line, item) || !holds_on(customer, line, day)) continue;
-        SpecialPrice found;
-        found.level = text_in(customer, rec::ar::special_level, line);
-        if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
-        if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line))) {
-            const bool allowed = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
-            if (allowed) found.left = undiscounted - discount;
-        }
-        return found;
-    }
-    return {};
+    const auto line_for = [&](bool of_group) {
+        u16 line = 1;
+        while (line <= lines && (of_group != (group_on(customer, line) != 0) || !is_about(customer, line, item) ||
+                                 !holds_on(customer, line, day)))
+            ++line;
+        return line;
+    };
+    u16 line = line_for(false);
+    if (line > lines) line = line_for(true);
+    if (line > lines) return {};
+    SpecialPrice found;
+    found.level = text_in(customer, rec::ar::special_level, line);
+    if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
+    const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
+    if (const i64 discount = s8btd(fdget(customer, rec::ar::special_discount, line)); discount && may_discount)
+        found.left = undiscounted - discount;
+    return found;
 }
 
 namespace

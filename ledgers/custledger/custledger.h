@@ -41,6 +41,7 @@ public:
     // Prompts
     void enter_terms();
     void enter_special_price();  // item, category or product line
+    void tell_earlier_price(u16 line);
     void enter_price_level();
     void enter_location();
     void open_item();

@@ -27,12 +27,31 @@ void describe(const ars_pmt& pmt, u16 line, ctext text)
 
 }  // namespace
 
+// Of two prices for the same the first one is charged, also when the new one was typed below it.
+void Customer::tell_earlier_price(u16 line)
+{
+    const auto about = [this](u16 at) {
+        const uchar kind = kind_at(p_, at);
+        return std::tuple(is_code(kind) ? kind : uchar('I'), text_in(nullptr, p_.p_IN, at));
+    };
+    u16 first = 1;
+    while (first < line && about(first) != about(line)) ++first;
+    if (first == line) return;
+    const std::string told = text_in(nullptr, p_.p_IN, line) + " has a price on line " + std::to_string(first) +
+                             " already. That one counts: correct it there.";
+    message(MSGF_TIMED, told.c_str());
+}
+
 void Customer::enter_special_price()
 {
     const u16 line = pws->G_fldlin;
     if (change_refused(*this)) return;
     const uchar kind = kind_at(p_, line);
-    if (is_code(kind)) return describe(p_, line, code_text(kind, pws->G_kout).c_str());
+    if (is_code(kind)) {
+        describe(p_, line, code_text(kind, pws->G_kout).c_str());
+        if (pws->G_kout[0]) tell_earlier_price(line);
+        return;
+    }
     if (goes_back(pws)) return;
     Goods goods;
     Record item;
@@ -40,6 +59,7 @@ void Customer::enter_special_price()
     if (entry == Entry::only_looked) return;
     if (!item) set_line(p_.p_IN, line, "");  // a text that names no item would be filed as a category
     describe(p_, line, item ? ctext(fdget(item, rec::inv::description, 1)) : "");
+    if (item) tell_earlier_price(line);
 }
 
 void Customer::enter_price_level()
