@@ -333,7 +333,17 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
             return invoice && wanted(invoice);
         });
     };
-    put_first([](const Invoice& invoice) { return !invoice.is_void() && !(invoice.flags() & rec::doc::f_paid); });
+    const auto is_open = [](const Invoice& invoice) {
+        return !invoice.is_void() && !(invoice.flags() & rec::doc::f_paid);
+    };
+    const auto is_paid_here = [](const Invoice& invoice) {
+        const u16 column = Check::started()->pmt.p_PI;
+        u16 other = rllin(nullptr, column);
+        while (other && rlget(nullptr, column, other) != invoice.address()) --other;
+        return other != 0;
+    };
+    put_first(is_open);
+    put_first([&](const Invoice& invoice) { return is_open(invoice) && !is_paid_here(invoice); });  // for two orders
     put_first([payee](const Invoice& invoice) { return invoice.name() == payee; });
     put_first([shown](const Invoice& invoice) { return invoice.address() == shown; });  // typed again
     return found;
