@@ -58,7 +58,7 @@ static void take_fitting_year(const Edit& e, std::string& date)
 {
     const bool is_past = e.is_high(PAH_PAST), is_ahead = e.is_high(PAH_AHEAD), is_behind = e.is_high(PAH_BEHIND),
                is_dated = e.is_high(PAH_DATED);
-    if (!(is_past || is_ahead || is_behind || is_dated || e.is_high(PAH_NEAR)) || date.length() != 8) return;
+    if (!(is_past || is_ahead || is_behind || is_dated || e.is_high(PAH_NEAR))) return;
     const int most_back = is_ahead ? 61 : 183, most_ahead = 366 - most_back;
     const u16 today = gbl->G_sys_date, last = dttos(last_date(e, 8).c_str()),
               from = is_past || is_ahead || is_dated ? today : last;

@@ -140,6 +140,7 @@ static const Case dates[] = {
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
     {"", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},  // the screen has none
     {"##/##/####", "", "0101<enter>", "01012014", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
+    {"##/##/##", "", "0101<enter>", "010114", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
     {"##/##/####", "", "0701<enter>", "07012013", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
     {"##/##/####", "", "010113<enter>", "01012013", 7, EXIT_ENTER, PA_DATE, PAH_NEAR},
     {"##/##/####", "", "1214<enter>", "12142014", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
