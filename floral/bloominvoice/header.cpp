@@ -48,10 +48,13 @@ void Invoice::enter_day()
 
 // ---- Terms
 
+// An invoice that is a credit from now on has been paid all the same: his payments stand the other way round on it.
 void Invoice::take_terms(ctext terms)
 {
     uchar text[101];
+    const i64 before = sign();
     cvterms(0, terms, &own_.payment, text, sizeof text);
+    if (!own_.paid_typed) own_.paid *= before * sign();
     set(p_.p_TR, ucl(text));
     show_day_of_sale();
     show_due();
