@@ -162,11 +162,13 @@ void Process::tell_warnings_left(MMD* before, MMD* now)
 {
     if (!before || !is_on(Plant::compose) || stands_still(fixget<u16>(before, pr::status))) return;
     const DMA address = rlget(before, pr::out_lot, 1);
-    const auto warn = [this](const std::set<DMA>& lots, const char* code) {
-        return std::ranges::any_of(lots, [&](DMA one) {
+    const auto warn = [this](const std::set<DMA>& lots, const std::string& code) {
+        const auto says = [&](DMA one) {
             const Record lot = seed::whole_lot(dbcur, one);
-            return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), code);
-        });
+            return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), code.c_str());
+        };
+        // A mixture is a customer's where all of it is.
+        return code == "CNS" ? !lots.empty() && std::ranges::all_of(lots, says) : std::ranges::any_of(lots, says);
     };
     const bool stays = now && rlget(now, pr::out_lot, 1) == address;
     const std::set<DMA> parts = stays ? seed::links_in(now, pr::in_lot) : std::set<DMA>();
