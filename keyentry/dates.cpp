@@ -53,23 +53,44 @@ static int year_of(u16 day)
     return atoi(reinterpret_cast<char*>(day_text(day, text, 8)) + 4);
 }
 
-// What a day without a year is for says which one it has; it begins with that of the last date.
+// The day that the document, or the line, has before this field.
+static u16 day_before(const Edit& e, u16 last)
+{
+    for (u16 i = e.is_prompt_line() ? e.pws->G_prompt : u16(0); i > 1;) {
+        const prompt_c* p = e.pws->pmtrec[--i];
+        const u64 kind = p ? p->action & fits_its_year : 0;
+        if (kind != PAH_DATED && kind != PAH_NEAR && kind != PAH_AHEAD) continue;
+        if (const u16 day = dttos(fdget(nullptr, i, p->lines > 1 ? e.pws->G_fldlin : u16(1)))) return day;
+    }
+    return last;
+}
+
+// What a day without a year is for says which one it has: the first that is no more than so many days back from another.
 static void take_fitting_year(const Edit& e, std::string& date)
 {
-    const bool is_past = e.is_high(PAH_PAST), is_ahead = e.is_high(PAH_AHEAD), is_behind = e.is_high(PAH_BEHIND),
-               is_dated = e.is_high(PAH_DATED);
-    if (!(is_past || is_ahead || is_behind || is_dated || e.is_high(PAH_NEAR))) return;
-    const int most_back = is_ahead ? 61 : 183, most_ahead = 366 - most_back;
-    const u16 today = gbl->G_sys_date, last = dttos(last_date(e, 8).c_str()),
-              from = is_past || is_ahead || is_dated ? today : last;
-    const int year = year_of(is_dated ? last : from);
-    std::string day = date.replace(4, 4, std::to_string(year));
-    const int ahead = mend_day(day) ? dttos(day.c_str()) - from : 0;
-    int years = (ahead < -most_back) - (ahead > most_ahead);
-    if (is_past) years = -(ahead > 0);
-    if (is_dated) years = -(ahead > most_ahead);  // an old one may be typed, too
-    if (is_behind) years = ahead < 0;
-    date.replace(4, 4, std::to_string(year + years));
+    const u64 kind = u64(e.f->options2) << 32 & fits_its_year;
+    if (!kind) return;
+    const u16 today = gbl->G_sys_date, last = dttos(last_date(e, 8).c_str());
+    u16 from = today;
+    int year = 0, most_back = 0;
+    const auto days_ahead = [&] {
+        std::string day = date.replace(4, 4, std::to_string(year));
+        return mend_day(day) ? dttos(day.c_str()) - from : 0;
+    };
+    if (kind == PAH_DATED) {  // an old one may be typed, too, among others of its time
+        year = year_of(last);
+        const int ahead = days_ahead();
+        year += (ahead <= -365 && !is_far_from_today(last)) - (ahead > 183);
+    } else {
+        if (kind == PAH_PAST) most_back = 366;
+        if (kind == PAH_NEAR) from = last, most_back = 183;
+        if (kind == PAH_AHEAD || kind == PAH_DUE) most_back = 61;
+        if (kind == PAH_BEHIND || kind == PAH_DUE) from = day_before(e, last);
+        year = year_of(from);
+        const int ahead = days_ahead();
+        year += (ahead < -most_back) - (ahead > 366 - most_back);
+    }
+    date.replace(4, 4, std::to_string(year));
 }
 
 // A day has the year of the date that was typed or passed last. 0104, typed over a day of last year or behind one, is a year

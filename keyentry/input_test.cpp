@@ -145,6 +145,8 @@ static const Case dates[] = {
     {"##/##/####", "", "010113<enter>", "01012013", 7, EXIT_ENTER, PA_DATE, PAH_NEAR},
     {"##/##/####", "", "1214<enter>", "12142014", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
     {"##/##/####", "", "1215<enter>", "12152013", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
+    {"##/##/####", "", "1130<enter>", "11302013", 5, EXIT_ENTER, PA_DATE, PAH_DUE},
+    {"##/##/####", "", "0930<enter>", "09302014", 5, EXIT_ENTER, PA_DATE, PAH_DUE},
 };
 
 static const Case days_from_today[] = {  // January 5, 2014
@@ -153,6 +155,9 @@ static const Case days_from_today[] = {  // January 5, 2014
     {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
     {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
     {"##/##/####", "", "1015<enter>", "10152014", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
+    {"##/##/####", "", "1231<enter>", "12312014", 5, EXIT_ENTER, PA_DATE, PAH_COMING},
+    {"##/##/####", "", "1230<enter>", "12302013", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
+    {"##/##/####", "", "0105<enter>", "01052014", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
 };
 
 struct Table : Typing {

@@ -61,6 +61,8 @@ constexpr attribute attributes[] = {
     {"behind", u64(PAH_BEHIND)},
     {"ahead", u64(PAH_AHEAD)},
     {"dated", u64(PAH_DATED)},
+    {"due", u64(PAH_DUE)},
+    {"coming", u64(PAH_COMING)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace
