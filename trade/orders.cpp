@@ -470,6 +470,37 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ope
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
+std::string told_of_order_beside(const Kept& m, const OrderKind& kind, u16 item, u16 words, u16 lines)
+{
+    const auto is_invoiced = [&](MMD* order, u16 ordered) {
+        const DMA goods = rlget(order, kind.lists.item, ordered);
+        const std::string said = goods ? "" : capitals(text_in(order, kind.description, ordered));
+        for (u16 line = 1; line <= lines; ++line)
+            if (rlget(nullptr, item, line) == goods &&
+                (goods || (!said.empty() && capitals(text_in(nullptr, words, line)) == said)))
+                return true;
+        return false;
+    };
+    const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
+    const auto has_them = [&](DMA at) {
+        const Record order(rcredf(m.dbcur, at, kind.file));
+        if (!order || is_standing(order, kind) || rlget(order, kind.party, 1) != party) return std::string();
+        for (u16 line = lines_on(order, kind); line; --line)
+            if (is_to_come(order, kind, line) && is_invoiced(order, line))
+                return ". Order " + text_in(order, rec::item_so::number) + " is still open for the same";
+        return std::string();
+    };
+    constexpr u16 open = 0, state = 1;  // of a purchase order; the column that says so of a customer's
+    constexpr u16 over = rec::so::f_void | rec::so::f_closed | rec::so::f_quote;
+    const bool is_sale = kind.file == rec::item_so::file;
+    std::string told;
+    for (Walk his(m.dbcur, party && is_sale ? gbl->soix2[m.dbcur] : nullptr, party); const DMA at : his)
+        if (!(his.column<u16>(state) & over) && !(told = has_them(at)).empty()) return told;
+    for (Walk all(m.dbcur, party && !is_sale ? gbl->poix3[m.dbcur] : nullptr, open); const DMA at : all)
+        if (!(told = has_them(at)).empty()) return told;
+    return {};
+}
+
 // What has become of the order since it was taken over, which is as it is now; empty: nothing. The clerk himself may have
 // changed it from here.
 static std::string changed_since(u16 dbcur, DMA address, const OpenOrder& kind, u64& taken_over)

@@ -295,6 +295,7 @@ private:
     trade::Deposit deposit_{};                  // of a layaway that is handed over on a later day
     Record put_by_;                             // that layaway, as it was
     bool draws_again_ = false;                  // on the order that it had on file
+    std::string order_beside_;                  // that has the same goods open, as it is told
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
 };

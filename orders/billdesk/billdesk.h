@@ -59,6 +59,7 @@ public:
     const trade::GoodsSlots* goods_slots() const override;
     bool objects(document::Fate fate) override;
     void keep_copy() override;
+    std::string told_as_filed() const override { return order_beside_; }
     i32 search_own(const document::Filed& filed, u16 prompt) override;
     void show_total() override;
 
@@ -92,6 +93,9 @@ private:
     bool user_bills_freight(MMD* order) const;
     bool user_bills_further(MMD* order) const;
     bool charges_freight_again(ctext what) const;
+    bool refuses_what_order_brought() const;
+
+    std::string order_beside_;  // that has the same goods open, as it is told
 };
 
 void ini();

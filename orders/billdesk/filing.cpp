@@ -1,12 +1,15 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
+#include <map>
 #include "billdesk.h"
 #include "on_file.h"
+#include "../../document/history.h"
 #include "../../document/proposals.h"
 #include "../../trade/bills.h"
 #include "../../trade/freight.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
 #include "../../trade/sold.h"
+#include "rec/doc.h"
 #include "rec/name.h"
 
 using namespace trade;
@@ -37,6 +40,38 @@ void Bill::show_total()
 
 // ---- Before filing
 
+using Received = std::map<DMA, i64>;  // how many of each item
+
+static Received received_on(MMD* bill, u16 items, int quantities)
+{
+    Received all;
+    for (u16 line = 1; line <= rllin(bill, items); ++line)
+        if (const DMA item = rlget(bill, items, line)) all[item] += quantity_in(fdget(bill, quantities, line));
+    return all;
+}
+
+// Bills that are made of orders have no number of the vendor's. Who types his paper when it comes would pay him twice.
+bool Bill::refuses_what_order_brought() const
+{
+    constexpr size_t newest = 50;
+    const Received here = received_on(nullptr, p_.p_IN, p_.p_QR);
+    if (own_.record || here.empty() || rlget(nullptr, p_.p_PO, 0)) return false;
+    for (const DMA entry : journal_of(dbcur, rlget(nullptr, p_.p_NM, 0), newest)) {
+        const Record posted(rcred(dbcur, entry));
+        const Record other(posted ? rcredf(dbcur, rlget(posted, rec::tj::document, 1), gbl->pifile[dbcur]) : nullptr);
+        if (!other || kind.status.of(other) & (rec::doc::f_void | rec::doc::f_memo) || is_truckers(other) ||
+            !is_blank(fdget(other, pi::vendor_number, 1)) || received_on(other, pi::item, pi::received) != here)
+            continue;
+        const Record order = linked(dbcur, other, pi::order);
+        if (!order) continue;
+        return !user_agrees(("?Invoice " + text_in(other, pi::number) + " has the same goods, from order " +
+                             text_in(order, rec::item_po::number) +
+                             ", and waits for the vendor's number - file this one, too")
+                                .c_str());
+    }
+    return false;
+}
+
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -61,12 +96,14 @@ bool Bill::refuses()
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
+    const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0);
+    order_beside_ = is_new ? told_of_order_beside(*this, purchase_orders, p_.p_IN, p_.p_DS, lines()) : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
                          sbtol(fdget(own_.record, pi::freight_line, 1));
     if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
         (charged || is_for_freight() || !charges_freight_again("File anyway")) &&
         !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken) &&
-        !refuses_to_bill_twice(*this, head()))
+        !refuses_to_bill_twice(*this, head()) && !refuses_what_order_brought())
         return false;
     pws->G_control |= GC_STAY;
     return true;
