@@ -388,8 +388,17 @@ public:
           flags_(flags),
           from_(from),
           to_(to),
-          name_(text_in(fs.form, rec::ff::schedule, 1, 39))
+          name_(text_in(fs.form, rec::ff::schedule, 1, 39)),
+          has_name_(!name_.empty())
     {
+    }
+
+    // Where each account has a plan of its own, the form has to say that all of them count.
+    std::string left_out() const
+    {
+        if (left_out_.empty()) return {};
+        return "The plan is that of " + name_ + ", without " + left_out_ +
+               ".\nSchedule on the statement's form says which ones count: * takes all.";
     }
 
     void add(u16 company, u16 database)
@@ -420,7 +429,10 @@ private:
             const Record schedule(rcred(database, rlget(record, gl::schedule, n)));
             if (!schedule) continue;
             if (name_.empty()) name_ = text_in(schedule, rec::budget::name, 1);
-            if (cmpbz(name_.c_str(), fdget(schedule, rec::budget::name, 1))) continue;
+            if (cmpbz(name_.c_str(), fdget(schedule, rec::budget::name, 1))) {
+                if (!has_name_ && left_out_.empty()) left_out_ = text_in(schedule, rec::budget::name, 1);
+                continue;
+            }
             if (flags_ & COLUMN_ADDED_UP && !std::exchange(has_journal_, true)) {
                 const Keep company(fs_.current_company);
                 accumulate_column(fs_, column_, 0, first);
@@ -469,6 +481,8 @@ private:
     const u32 column_, flags_;
     const u16 from_, to_;
     std::string name_;  // "2026*" are all that begin so; without one in the form, that of the first schedule found
+    const bool has_name_;
+    std::string left_out_;      // a plan for the same days that has another name
     std::vector<DMA> centres_;  // that the column is limited to
     bool has_journal_ = false;
 };
@@ -518,6 +532,7 @@ static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to,
 void fill_columns(finance_struct& fs)
 {
     chain_rows(fs);
+    std::string left_out;
     for (u16 c = 0; c < fs.column_count && !fs.broken_off; ++c) {
         if (!fs.column_map[c]) continue;
         const u32 column = fs.column_map[c] - 1u, flags = fs.amount_flags[column];
@@ -527,12 +542,14 @@ void fill_columns(finance_struct& fs)
             Schedules schedules(fs, column, flags, fs.column_from[c], fs.column_to[c]);
             for (const u16 company : companies_of_column(fs, column))
                 if (const u16 database = open_company(fs, company)) schedules.add(company, database);
+            if (left_out.empty()) left_out = schedules.left_out();
         } else if (!follows_from_balances(fs, column)) {
             accumulate_column(fs, column, from, to);
         } else if (from <= to) {
             fill_from_balances(fs, column, from, to, is_period);
         }
     }
+    if (!left_out.empty()) message(MSGF_WARNING, left_out.c_str());
 }
 
 }  // namespace statements
