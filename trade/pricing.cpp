@@ -1,5 +1,6 @@
 // Prices, in the order in which a clerk would look them up.
 #include "pricing.h"
+#include <array>
 #include "goods.h"
 #include "on_file.h"
 #include "special_prices.h"
@@ -56,20 +57,23 @@ UnitPrice agreed_price(MMD* item, const SpecialPrice& special, UnitPrice price, 
     return may_discount ? discounted(price, after_discount, undiscounted) : price;
 }
 
-// What was agreed for the item itself counts, wherever it stands among what was agreed for its groups.
+static bool says_price(MMD* customer, u16 line)
+{
+    return std::ranges::any_of(std::array{rec::ar::special_price, rec::ar::special_discount, rec::ar::special_level},
+                               [&](int field) { return !is_blank(fdget(customer, field, line)); });
+}
+
+// The first line that fits; but what was agreed for the item itself counts, also below what its groups have.
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
 {
     const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
-    const auto line_for = [&](bool of_group) {
-        u16 line = 1;
-        while (line <= lines && (of_group != (group_on(customer, line) != 0) || !is_about(customer, line, item) ||
-                                 !holds_on(customer, line, day)))
-            ++line;
-        return line;
-    };
-    u16 line = line_for(false);
-    if (line > lines) line = line_for(true);
-    if (line > lines) return {};
+    u16 line = 0;
+    for (u16 at = lines; at; --at) {
+        if (!is_about(customer, at, item) || !holds_on(customer, at, day)) continue;
+        const auto is_own = [customer](u16 of) { return !group_on(customer, of) && says_price(customer, of); };
+        if (!line || is_own(at) || !is_own(line)) line = at;
+    }
+    if (!line) return {};
     SpecialPrice found;
     found.level = text_in(customer, rec::ar::special_level, line);
     if (found.price = text_in(customer, rec::ar::special_price, line); !found.price.empty()) return found;
