@@ -174,7 +174,7 @@ std::vector<CheckLine> Payments::due_to(DMA nursery) const
     const auto one = std::ranges::find(nurseries_, nursery, &Payee::name);
     if (one == nurseries_.end()) return due;
     for (const CheckLine& line : one->lines) {
-        if (line.bill.empty() ? had(made(run(), nursery, 'N'), line.words).has_value() : line.is_paid) continue;
+        if (line.bill.empty() && had(made(run(), nursery, 'N'), line.words)) continue;
         due.push_back(line);
         due.back().rate = rate_;
     }

@@ -390,24 +390,20 @@ i64 Payments::on_flowers(i64 discount, MMD* invoice) const
     return all > flowers ? document::share(discount, flowers, all) : discount;
 }
 
-// A customer pays in parts, and the nurseries wait for the last one: what he was granted before comes along.
-Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DMA sale,
-                                               const std::vector<Grower>& growers)
+// By all receipts of a sale, in whatever order its nurseries are paid. What he took back with them comes along.
+Payments::Discounts Payments::discounts_on(DMA sale, const std::set<DMA>& receipts)
 {
     Discounts sum;
     for (const DMA at : receipts) {
         const Receipt receipt(dbcur, at);
-        const std::string number = text_in(receipt.record, cr::number);
-        if (!receipt.stands() || number == receipt_) continue;
-        const bool is_open = std::ranges::none_of(
-            growers, [&](const Grower& one) { return !made_for_nursery(number, one.name).empty(); });
-        if (is_open) add_memos(receipt);
+        if (!receipt.stands()) continue;
+        add_memos(receipt);
         for (u16 line = 1; line <= receipt.lines(); ++line) {
             const Record paid(receipt.invoice(line));
-            if (!paid || sale_with(dbcur, paid) != sale) continue;
+            if (!paid || fixget<u16>(paid, item_si::status) & doc::f_memo || sale_with(dbcur, paid) != sale) continue;
             const i64 discount = receipt.amount(cr::disc_line, line);
             sum.all += discount;
-            if (is_open) sum.on_flowers += on_flowers(discount, paid);
+            sum.on_flowers += on_flowers(discount, paid);
         }
     }
     return sum;
@@ -451,7 +447,7 @@ bool Payments::is_agreed_anew(MMD* sold, DMA invoice) const
 
 // An order may go, and be paid, in parts. What others get of it goes off the bills that are paid now, of those whose goods
 // it was agreed for.
-void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& now)
+void Payments::read_sale(const Receipt& receipt, DMA address)
 {
     i64 paid = 0;
     std::set<DMA> receipts;
@@ -470,7 +466,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& n
             return;
         }
         return leave_to_us({text_in(sold, item_si::number), text_in(sold, item_si::customer_po), {}},
-                           paid - now.all - discounts_before(receipts, address, {}).all);
+                           paid - discounts_on(address, receipts).all);
     }
     i64 freight = 0, brokers = 0;
     std::vector<Grower> growers;
@@ -488,47 +484,31 @@ void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& n
         grower->has_sent |= sent != 0;
         grower->is_paid_for |= pays_for(receipt, address, item);
     }
-    const Discounts before = discounts_before(receipts, address, growers);
-    paid -= now.all + before.all;
-    i64 discount = now.on_flowers + before.on_flowers;
+    const Discounts discounts = discounts_on(address, receipts);
+    paid -= discounts.all;
     const Sale sale = sale_of(order, address);
     if (!sale.delivery.empty() && is_agreed_anew(order, address))
         as_agreed_then_ +=
             "\rInvoice " + sale.delivery + " is paid as agreed when it was made. Its order has changed since.";
     const DMA carrier = freight ? carrier_of(order, sale) : 0;
     std::vector<Bill> bills;
-    i64 to_nurseries = 0, due = 0, to_others = 0;
+    i64 to_come = 0, to_others = 0;
     for (Grower& grower : growers) {
-        to_nurseries += add_bills(bills, order, grower, sale);
+        to_come += add_bills(bills, order, grower, sale);
         if (grower.has_truckers_bill) freight -= grower.freight;
     }
-    for (const Bill& bill : bills) due += bill.line.amount;
     const auto goes_to = [&](Payee& one, char step, i64 all) {
         to_others += all;
         share_of(one, step, sale, all);
     };
     if (carrier && freight) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
-    std::map<DMA, i64> returned;
-    for (Bill& bill : bills) {
-        i64 granted = document::share(discount, bill.line.amount, due);
-        discount -= granted;
-        due -= bill.line.amount;
-        if (bill.line.given_back) {
-            const auto [known, is_first] = returned.try_emplace(bill.nursery);
-            if (is_first) known->second = discount_returned(bill.nursery, address);
-            const i64 back = std::min(granted, known->second);
-            known->second -= back;
-            granted -= back;
-        }
-        const i64 kept = std::max<i64>(bill.line.amount - bill.line.given_back, 0);  // of nothing others get nothing
-        bill.line.credit = std::clamp<i64>(bill.less + granted, 0, kept);
-        to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
-    }
-    const i64 given_back = given_back_on(address);
+    const i64 to_nurseries = share_discount(bills, to_come, discounts.on_flowers, address),
+              given_back = given_back_on(address);
     i64 left = paid - to_nurseries - to_others - given_back;
     for (Bill& bill : bills) {
-        if (given_back && !bill.line.is_paid) {  // what is missing then for the others comes off what else it gets
+        if (!bill.is_due()) continue;
+        if (given_back) {  // what is missing then for the others comes off what else it gets
             const i64 borne =
                 std::clamp<i64>(std::min(-left, bill.less - bill.line.credit), 0, due_so_far(bill.nursery));
             bill.line.credit += borne;
@@ -539,12 +519,41 @@ void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& n
     leave_to_us(sale, left);
 }
 
+// What the checks that stand have taken off tells what is left of it: so each nursery bears its part once, whichever receipt
+// pays it, and when. Returns what they have had and still get, also of what they have not billed yet.
+i64 Payments::share_discount(std::vector<Bill>& bills, i64 to_come, i64 discount, DMA sale) const
+{
+    std::map<DMA, i64> given_back, returned;
+    for (const Bill& bill : bills) given_back[bill.nursery] += bill.line.given_back;
+    for (const auto& [nursery, sum] : given_back) returned[nursery] = sum ? discount_returned(nursery, sale) : 0;
+    const auto returned_on = [&](const Bill& bill) {
+        return document::share(returned[bill.nursery], bill.line.given_back, given_back[bill.nursery]);
+    };
+    i64 due = to_come, sum = to_come;
+    for (const Bill& bill : bills)
+        if (bill.is_paid)
+            discount -= std::max<i64>(bill.line.credit - bill.less, 0) + returned_on(bill);
+        else
+            due += bill.line.amount;
+    discount = std::max<i64>(discount, 0);
+    for (Bill& bill : bills) {
+        if (!bill.is_paid) {
+            const i64 granted = document::share(discount, bill.line.amount, due);
+            discount -= granted;
+            due -= bill.line.amount;
+            const i64 kept = std::max<i64>(bill.line.amount - bill.line.given_back, 0);  // others get none of nothing
+            bill.line.credit = std::clamp<i64>(bill.less + std::max<i64>(granted - returned_on(bill), 0), 0, kept);
+        }
+        sum += bill.line.amount - bill.line.given_back - bill.line.credit;
+    }
+    return to_come ? sum - discount : sum;
+}
+
 // On its check for this receipt, of the sales that are read already.
 i64 Payments::due_so_far(DMA nursery)
 {
     i64 sum = 0, commission_of = 0;
     for (const CheckLine& line : payee(nurseries_, nursery).lines) {
-        if (line.is_paid) continue;
         sum += line.amount - line.given_back - line.credit;
         commission_of += line.amount - line.given_back;
     }
@@ -583,18 +592,23 @@ DMA Payments::carrier_of(MMD* order, const Sale& sale)
     return name;
 }
 
+// By a receipt that its customer's money stands on.
 bool Payments::is_paid_here(MMD* bill, DMA nursery) const
 {
-    for (const std::string& number : made_for_nursery(receipt_, nursery)) {
-        const DMA check = find_text(dbcur, gbl->cdix1[dbcur], number.c_str());
-        for (u16 line = 1; check && line <= rllin(bill, item_pi::payments); ++line)
-            if (rlget(bill, item_pi::payments, line) == check) return true;
+    for (const DMA at : same_sales_) {
+        const Receipt receipt(dbcur, at);
+        if (!receipt.stands()) continue;
+        for (const std::string& number : made_for_nursery(text_in(receipt.record, cr::number), nursery)) {
+            const DMA check = find_text(dbcur, gbl->cdix1[dbcur], number.c_str());
+            for (u16 line = 1; check && line <= rllin(bill, item_pi::payments); ++line)
+                if (rlget(bill, item_pi::payments, line) == check) return true;
+        }
     }
     return false;
 }
 
-// With the discounts, and with what the nursery has given back after it was paid.
-i64 Payments::credit_on(DMA address) const
+// With what it has given back after it was paid.
+Payments::Credits Payments::credits_on(DMA address) const
 {
     std::set<DMA> documents, checks;
     const auto add = [&](const trade::Invoice& one) {
@@ -606,7 +620,7 @@ i64 Payments::credit_on(DMA address) const
     add(bill);
     for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
         if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n))) add(memo);
-    i64 sum = 0;
+    Credits sum;
     for (const DMA at : checks) {
         const Record check(rcredf(dbcur, at, gbl->cdfile[dbcur]));
         const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
@@ -617,7 +631,8 @@ i64 Payments::credit_on(DMA address) const
         for (u16 line = 1; entry && line <= rllin(check, cd::document); ++line) {
             const DMA paid = rlget(check, cd::document, line);
             if (!documents.contains(paid)) continue;
-            sum -= amount(cd::disc_line, line) + (paid == address ? 0 : amount(cd::line, line));
+            sum.discount -= amount(cd::disc_line, line);
+            if (paid != address) sum.given_back -= amount(cd::line, line);
         }
     }
     return sum;
@@ -656,8 +671,8 @@ i64 Payments::less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Gr
     return less + document::share(grower.less, total, grower.cost);
 }
 
-// Returns what he has had for what he has sent, or has still to get with later checks. Who has sent nothing yet waits for
-// those, though his bill may be here.
+// Returns what he has still to get of what he has sent, and not billed. Who has sent nothing yet waits, though his bill may
+// be here.
 i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale)
 {
     const DMA nursery = grower.name;
@@ -668,14 +683,10 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         errors_.push_back("ERROR: " + sale.number + "\rNursery PO is missing for " + name);
         return grower.cost - grower.less;
     }
-    const auto without_others = [&](i64 of_cost) {
-        return of_cost - document::share(grower.less, of_cost, grower.cost);
-    };
     std::string last;
     std::vector<std::string> doubts;  // unless all its bills come to what was sent
-    i64 sum = 0, owed = 0;
-    const size_t before = bills.size();
-    bool is_any_held = false;
+    i64 sum = 0;
+    bool is_any_ours = false;
     for (const DMA at : bills_for(dbcur, address, sale.address)) {
         const Record bill(rcred(dbcur, at));
         if (trade::is_truckers(bill)) {
@@ -698,30 +709,27 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         if (total != grower.cost)
             doubts.push_back("ERROR: " + name + "\rPurchase invoice " + called +
                              "\rAmount doesn't match purchase order.");
-        const bool is_paid = fixget<i64>(bill, item_pi::paid), is_here = is_paid && is_paid_here(bill, nursery);
-        const bool is_held = !is_paid && trade::read_invoice(dbcur, at).is_on_hold();
-        is_any_held |= is_held;
+        const bool is_paid = fixget<i64>(bill, item_pi::paid),
+                   is_held = !is_paid && trade::read_invoice(dbcur, at).is_on_hold();
+        is_any_ours |= !is_paid || is_paid_here(bill, nursery);
         if (is_held)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
-        const i64 credited = is_paid ? credit_on(at) : open_credits(at);
-        if (is_held)
-            owed += without_others(total);
-        else if (is_paid && !is_here)
-            owed += total - credited;
-        else
-            bills.push_back({nursery,
-                             {called, sale.words(), total, 0, 0, {}, is_here, credited},
-                             less_of(trade::read_invoice(dbcur, at), total, sold, grower),
-                             credited});
+        const Credits credits = is_paid ? credits_on(at) : Credits{open_credits(at), 0};
+        bills.push_back({nursery,
+                         {called, sale.words(), total, 0, credits.discount, {}, credits.given_back},
+                         less_of(trade::read_invoice(dbcur, at), total, sold, grower),
+                         is_paid,
+                         is_held});
     }
     if (!grower.has_sent && !sum) return 0;
     if (sum != grower.cost) errors_.insert(errors_.end(), doubts.begin(), doubts.end());
     if (last.empty())
         errors_.push_back("ERROR: " + name + "\rPurchase invoice missing for\rpurchase order " + number);
-    else if (bills.size() == before && !is_any_held && grower.is_paid_for)
+    else if (!is_any_ours && grower.is_paid_for)
         errors_.push_back("ERROR: " + name + "\rPurchase invoice " + last + "\rhas been paid before.");
     const bool has_billed_all = fixget<u16>(order, item_po::status) & item_po::f_closed || sum >= grower.cost;
-    return has_billed_all ? owed : owed + without_others(grower.cost - sum);
+    const i64 to_come = has_billed_all ? 0 : grower.cost - sum;
+    return to_come - document::share(grower.less, to_come, grower.cost);
 }
 
 // What a receipt that is void now has left to us, and its commission, count for the one that was typed in its place.
@@ -763,28 +771,57 @@ bool Payments::find_receipt()
     return true;
 }
 
+// Its customer still owes something, and that is missing for those who get theirs.
+bool Payments::is_paid_in_part(const Receipt& receipt, DMA sale) const
+{
+    const auto is_paid = [this](DMA at) { return trade::read_invoice(dbcur, at).flags() & doc::f_paid; };
+    if (std::ranges::all_of(invoices_of(dbcur, sale), is_paid)) return false;
+    Payments alone(receipt_, nullptr);
+    alone.dbcur = dbcur;
+    if (!alone.find_receipt()) return false;
+    alone.read_sale(receipt, sale);
+    return alone.left_ <= -few_cents;
+}
+
+// What is paid in part holds up nobody else's money, and takes none of it.
+std::vector<DMA> Payments::let_wait(const Receipt& receipt, std::vector<DMA>& sales)
+{
+    std::vector<DMA> rest;
+    std::ranges::copy_if(sales, std::back_inserter(rest), [&](DMA one) { return is_paid_in_part(receipt, one); });
+    if (rest.size() == sales.size() && others_ <= 0) return {};  // he is asked whether they get theirs at once
+    for (const DMA one : rest) {
+        std::erase(sales, one);
+        const Sale sale = sale_of(order_sold(dbcur, one), one);
+        without_check_ += "\r" + (sale.delivery.empty() ? "Order " + sale.number : "Invoice " + sale.delivery) +
+                          " is paid in part: its nurseries get theirs with the rest.";
+    }
+    return rest;
+}
+
 void Payments::read_receipt()
 {
     const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
-    std::vector<std::pair<DMA, Discounts>> sales;  // each once, with the discount on all invoices of an order
+    std::vector<DMA> sales;  // each once
     for (u16 line = 1; line <= receipt.lines(); ++line) {
-        const i64 discount = receipt.amount(cr::disc_line, line);
         const Record paid(receipt.invoice(line));
         if (!paid) {
-            if (!receipt.is_on_account(line)) others_ -= receipt.amount(cr::line, line) + discount;
+            if (!receipt.is_on_account(line))
+                others_ -= receipt.amount(cr::line, line) + receipt.amount(cr::disc_line, line);
             continue;
         }
         if (receipt.takes_back(line, paid)) continue;
         const DMA sale = sale_with(dbcur, paid);
-        auto known = std::ranges::find(sales, sale, &std::pair<DMA, Discounts>::first);
-        if (known == sales.end()) known = sales.insert(sales.end(), {sale, {}});
-        known->second.all += discount;
-        known->second.on_flowers += on_flowers(discount, paid);
+        if (std::ranges::find(sales, sale) == sales.end()) sales.push_back(sale);
     }
+    const std::vector<DMA> waiting = let_wait(receipt, sales);
     // Where all came back, others get theirs of what the nursery is paid for the rest: that has to be known by then.
-    std::ranges::stable_partition(sales, [this](const auto& sale) { return !given_back_on(sale.first); });
-    for (const auto& [sale, discount] : sales) read_sale(receipt, sale, discount);
+    std::ranges::stable_partition(sales, [this](DMA sale) { return !given_back_on(sale); });
+    for (const DMA sale : sales) read_sale(receipt, sale);
     add_memos(receipt);
+    std::erase_if(memos_, [&](const Memo& one) {
+        const Record credited(rcred(dbcur, rlget(Record(rcred(dbcur, one.record)), item_si::memos, 1)));
+        return credited && std::ranges::find(waiting, sale_with(dbcur, credited)) != waiting.end();
+    });
     for (const Memo& memo : memos_) read_memo(memo);  // they stand behind what they are taken off
     left_ += others_;
 }

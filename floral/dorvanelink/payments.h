@@ -18,7 +18,6 @@ struct CheckLine {
     std::string bill, words;
     i64 amount = 0, short_by = 0, credit = 0;  // short_by: part of the amount that the customer did not pay
     std::string order;                         // of which others than the nurseries get something; or the memo
-    bool is_paid = false;                      // by this receipt, when its key was pressed before
     i64 given_back = 0;                        // by the nursery, on memos that come along with its bill
     std::string receipt;                       // an earlier one, for which the nursery has had no check
     i64 rate = 0;                              // of its customer's commission
@@ -66,7 +65,7 @@ private:
         bool has_truckers_bill = false;              // for that freight: it is paid by itself
     };
     struct Discounts {
-        i64 all = 0, on_flowers = 0;  // on the nurseries', unless they were paid with that receipt
+        i64 all = 0, on_flowers = 0;  // on the nurseries'
     };
     struct Memo {
         DMA record;
@@ -80,8 +79,12 @@ private:
     struct Bill {
         DMA nursery;
         CheckLine line;
-        i64 less = 0;      // that others get, or that was never agreed
-        i64 credited = 0;  // on the check that paid it; of an open one: what the nursery has given back
+        i64 less = 0;  // that others get, or that was never agreed
+        bool is_paid = false, is_held = false;
+        bool is_due() const { return !is_paid && !is_held; }
+    };
+    struct Credits {  // on the checks that have paid a bill
+        i64 given_back = 0, discount = 0;
     };
 
     std::string account(u16 line) const;
@@ -90,14 +93,17 @@ private:
 
     bool find_receipt();
     void read_receipt();
+    bool is_paid_in_part(const Receipt& receipt, DMA sale) const;
+    std::vector<DMA> let_wait(const Receipt& receipt, std::vector<DMA>& sales);
     DMA grower_of_returned(MMD* memo, u16 line, MMD* sold) const;
     void add_memos(const Receipt& receipt);
     void read_memo(const Memo& one);
-    void read_sale(const Receipt& receipt, DMA order, const Discounts& now);  // or an invoice that has none
+    void read_sale(const Receipt& receipt, DMA order);  // or an invoice that has none
     i64 on_flowers(i64 discount, MMD* invoice) const;
     bool pays_for(const Receipt& receipt, DMA sale, DMA item) const;
     bool is_agreed_anew(MMD* sold, DMA invoice) const;
-    Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
+    Discounts discounts_on(DMA sale, const std::set<DMA>& receipts);
+    i64 share_discount(std::vector<Bill>& bills, i64 to_come, i64 discount, DMA sale) const;
     struct Returned {  // by a customer, to the nursery that has grown it or is to give the money back; 0: nobody knows
         DMA nursery;
         i64 amount;
@@ -113,7 +119,7 @@ private:
     i64 given_back_on(DMA sale) const;
     i64 discount_returned(DMA nursery, DMA sale) const;
     i64 due_so_far(DMA nursery);
-    i64 credit_on(DMA bill) const;
+    Credits credits_on(DMA bill) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
     i64 less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Grower& grower) const;
