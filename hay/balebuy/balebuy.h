@@ -66,6 +66,7 @@ private:
     void enter_trucker();
     bool take_farmer(MMD* name, u16 line, DMA before);
     void leave_others_stack(u16 line);
+    void propose_price(u16 line, i64 price);
     void forget_stack(u16 line, DMA gone);
     bool is_mixed(bool is_vendor) const;
     void typed(u16 column, u16 line);
@@ -76,6 +77,7 @@ private:
 
     bool lacks_something(u16 line);
     bool is_too_light(u16 line);
+    bool pays_farmer_nothing(u16 line);
     bool post_farmer(u16 line);
     bool post_trucker(u16 line);
     bool file_entry(const document::JournalMap& map, u16 payable, DMA name);

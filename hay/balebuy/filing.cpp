@@ -47,6 +47,25 @@ bool HayPurchase::is_too_light(u16 line)
     return true;
 }
 
+// His price may have gone with another one's stack. Own hay that changes stacks has none, and where nobody is owed
+// anything that is asked about the total.
+bool HayPurchase::pays_farmer_nothing(u16 line)
+{
+    const DMA farmer = rlget(nullptr, p_.p_NM, line);
+    const bool is_typed = block.typed_on[p_.p_NM] || block.typed_on[p_.p_IN] || block.typed_on[p_.p_QR];
+    const bool sells = farmer && !rlget(nullptr, p_.p_IN, line) && cents_at(p_.p_QR, line) > 0;
+    if (!is_typed || !sells || !cents_at(p_.p_TT, 0)) return false;
+    for (u16 other = 1, last = lines(); other <= last; ++other) {
+        const bool was_asked = other < line && cents_at(p_.p_QR, other) > 0;
+        if (rlget(nullptr, p_.p_NM, other) == farmer && (was_asked || cents_at(p_.p_AM, other))) return false;
+    }
+    const Record name(rcredf(dbcur, farmer, gbl->namefile[dbcur]));
+    if (user_agrees(("?" + text_in(name, rec::name::full_name) + " gets nothing for this hay - file anyway").c_str()))
+        return false;
+    go_to(pws, p_.p_CT, line);
+    return true;
+}
+
 std::vector<DMA> HayPurchase::named() const
 {
     std::vector<DMA> names;
@@ -61,7 +80,7 @@ bool HayPurchase::refuses()
     const u16 last = lines();
     if (last > most_lines) return refuse(*this, p_.p_QR, "Invoice can't have more than 500 lines", most_lines);
     for (u16 line = 1; line <= last; ++line)
-        if (lacks_something(line) || is_too_light(line)) return true;
+        if (lacks_something(line) || is_too_light(line) || pays_farmer_nothing(line)) return true;
     const bool moves_hay = rllin(nullptr, p_.p_IN) || rllin(nullptr, p_.p_TS);
     if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK) && !moves_hay)
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");

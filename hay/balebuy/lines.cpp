@@ -22,12 +22,20 @@ i64 HayPurchase::price_of_stacks(u16 line, DMA source) const
     return price;
 }
 
-// What it had proposed goes with it.
+void HayPurchase::propose_price(u16 line, i64 price)
+{
+    put_cents(p_.p_CT, line, price);
+    note_proposed(p_.p_CT, line);
+    price_line(line);
+}
+
+// What it had proposed goes with it. The stack to which the hay comes has a price, too, and is stock.
 void HayPurchase::forget_stack(u16 line, DMA gone)
 {
-    propose_account(p_.p_AC, line, own_.line_gl);
+    propose_account(p_.p_AC, line, rlget(nullptr, p_.p_TS, line) ? own_.inventory_gl : own_.line_gl);
     if (is_blank(text_of(p_.p_CT, line)) || is_agreed(p_.p_CT, line, price_of_stacks(line, gone))) return;
     for (const u16 column : {p_.p_CT, p_.p_UP, p_.p_AM}) set_line(column, line, "");
+    if (const i64 price = price_of_stacks(line, 0)) propose_price(line, price);
     show_totals();
 }
 
@@ -50,11 +58,8 @@ void HayPurchase::enter_stack()
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
-    if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before))))) {
-        put_cents(p_.p_CT, line, price);
-        note_proposed(p_.p_CT, line);
-        price_line(line);
-    }
+    if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before)))))
+        propose_price(line, price);
     if (!before && is_usual_account(p_.p_AC, line, usual_expense({}, own_.company_defaults)))
         set_account(p_.p_AC, line, {});
     propose_account(p_.p_AC, line, own_.inventory_gl);
