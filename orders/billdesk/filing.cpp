@@ -56,20 +56,22 @@ bool Bill::refuses_what_order_brought() const
     constexpr size_t newest = 50;
     const Received here = received_on(nullptr, p_.p_IN, p_.p_QR);
     if (own_.record || here.empty() || rlget(nullptr, p_.p_PO, 0)) return false;
+    Record waiting;
     for (const DMA entry : journal_of(dbcur, rlget(nullptr, p_.p_NM, 0), newest)) {
         const Record posted(rcred(dbcur, entry));
-        const Record other(posted ? rcredf(dbcur, rlget(posted, rec::tj::document, 1), gbl->pifile[dbcur]) : nullptr);
+        Record other(posted ? rcredf(dbcur, rlget(posted, rec::tj::document, 1), gbl->pifile[dbcur]) : nullptr);
         if (!other || kind.status.of(other) & (rec::doc::f_void | rec::doc::f_memo) || is_truckers(other) ||
-            !is_blank(fdget(other, pi::vendor_number, 1)) || received_on(other, pi::item, pi::received) != here)
+            received_on(other, pi::item, pi::received) != here)
             continue;
-        const Record order = linked(dbcur, other, pi::order);
-        if (!order) continue;
-        return !user_agrees(("?Invoice " + text_in(other, pi::number) + " has the same goods, from order " +
-                             text_in(order, rec::item_po::number) +
-                             ", and waits for the vendor's number - file this one, too")
-                                .c_str());
+        if (!linked(dbcur, other, pi::order))
+            waiting = {};  // whoever filed this beside it was asked
+        else if (!waiting && is_blank(fdget(other, pi::vendor_number, 1)))
+            waiting = std::move(other);
     }
-    return false;
+    return waiting && !user_agrees(("?Invoice " + text_in(waiting, pi::number) + " has the same goods, from order " +
+                                    text_in(linked(dbcur, waiting, pi::order), rec::item_po::number) +
+                                    ", and waits for the vendor's number - file this one, too")
+                                       .c_str());
 }
 
 bool Bill::refuses()
