@@ -63,5 +63,6 @@ static const krt_export table[] = {
     SERVICE(57, lot_tested),
     SERVICE(58, lot_is_of),
     SERVICE(59, lot_germinates),
+    SERVICE(60, lot_cost),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -255,6 +255,7 @@ uchar* print_lotpix(uchar* out, uchar* size, uchar* work);
 const char* lot_on_screen();        // what the form prints below it: "ALF100.A1"
 i64 lot_on_hand(DMA lot, u16 day);  // at the end of that day, in its own unit
 const char* lot_unit(DMA lot);
+i64 lot_cost(DMA lot);  // of one of that unit, though its costs may be those of a hundred
 const char* lot_package(DMA lot);
 // Of its newest tests, or its master's: hundredths of a percent, and the day.
 i64 lot_purity(DMA lot);

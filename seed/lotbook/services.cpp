@@ -92,6 +92,8 @@ const char* lot_unit(DMA lot)
     return result(unit);
 }
 
+i64 lot_cost(DMA lot) { return i64(unit_cost_of(seed_of(lot), {})); }
+
 const char* lot_package(DMA lot) { return result(measure_of(seed_of(lot)).package); }
 
 static std::string said_of(DMA lot, int field)
