@@ -91,8 +91,22 @@ std::string bag_of(MMD* document, const DocumentSlots& at, u16 line)
 // Who ships a thousand pounds as they are has shipped less than was ordered by what is alive.
 std::string counted_as(const Printed& p, u16 line)
 {
-    const bool is_order = DatabaseIsSeedCompany() && is_of(p, &GBL::pofile);
-    return is_order && text_in(p.record, rec::seed_po::pls_mark, line).starts_with('.') ? "Pure live seed" : "";
+    namespace po = rec::seed_po;
+    const std::string mark =
+        DatabaseIsSeedCompany() && is_of(p, &GBL::pofile) ? text_in(p.record, po::pls_mark, line) : "";
+    if (mark.empty() || mark.starts_with('.')) return mark.empty() ? "" : "Pure live seed";
+    const i64 live = s8btd(fdget(p.record, po::pls_factor, line));  // of that lot: it is ordered as it is
+    return live ? "Priced by pure live seed, " + quantity_text(live * 100) + " %" : "";
+}
+
+// A grower signs how his price is found, also where no number says it yet.
+std::string price_agreed(const Printed& p, u16 line)
+{
+    if (!DatabaseIsSeedCompany() || std::string_view(p.word) != "Grower contract") return "";
+    const std::string words = text_in(p.record, rec::seed_po::cost_text, line);
+    const bool is_number = words.find_first_not_of("0123456789.,$ ") == words.npos,
+               has_price = s8btd(fdget(p.record, rec::seed_po::unit_cost, line));
+    return words.empty() || (is_number && has_price) ? "" : "Price: " + words;
 }
 
 // In which bags a vendor or grower of seed sends it and when, unless the head says so for all.
@@ -129,6 +143,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
     if (const std::string bag = bag_of(p.record, at, line); !bag.empty()) read.words.push_back(bag);
     if (const std::string live = counted_as(p, line); !live.empty()) read.words.push_back(live);
+    if (const std::string price = price_agreed(p, line); !price.empty()) read.words.push_back(price);
     if (const std::string how = how_it_comes(p, at, line); !how.empty()) read.words.push_back(how);
     read.is_taxed = at.taxable && is_taxed(fdget(p.record, at.taxable, line));
     const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
