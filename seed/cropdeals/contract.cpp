@@ -337,6 +337,7 @@ bool Contract::refuses()
     keep_said_once();
     if (lacks_season()) return true;
     if (on_screen(p_.p_PA)) remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
+    remark(*this, orders_left_behind());
     return false;
 }
 

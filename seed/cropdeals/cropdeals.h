@@ -73,6 +73,7 @@ private:
 
     // Orders of each year that name it
     std::vector<DMA> orders_shown() const;
+    std::string orders_left_behind() const;  // told
     void show_orders(const std::vector<DMA>& orders);
     void sum_up_orders();
     DMA choose_order();

@@ -1,6 +1,7 @@
 // Orders and grower contracts of each year, as the contract of several seasons shows them.
 #include "cropdeals.h"
 #include "../../document/desk.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
@@ -117,6 +118,49 @@ void Contract::sum_up_orders()
         set_line(p_.p_T3, at, std::to_string(sum.ordered).c_str());
         set_line(p_.p_T4, at, std::to_string(sum.open).c_str());
     }
+}
+
+static std::map<DMA, i64> shares_of(const std::vector<seed::GrowerShare>& growers)
+{
+    std::map<DMA, i64> shares;
+    for (const seed::GrowerShare& one : growers) shares[one.name] += one.share;
+    if (shares.size() == 1) shares.begin()->second = 0;  // all of it, whether he says so or not
+    return shares;
+}
+
+static std::string price_agreed(MMD* contract, int years, int prices, const std::string& season)
+{
+    for (u16 line = 1; line <= fdlin(contract, prices); ++line)
+        if (text_in(contract, years, line) == season && !is_blank(fdget(contract, prices, line)))
+            return text_in(contract, prices, line);
+    return text_in(contract, prices);
+}
+
+// Growers are paid by the contract of their season, as this one was when that was made.
+std::string Contract::orders_left_behind() const
+{
+    if (!own_.record || !on_screen(p_.p_UP) || !on_screen(p_.p_PA)) return "";
+    const std::map<DMA, i64> shares = shares_of(seed::growers_typed(growers()));
+    const bool are_shared_anew = shares != shares_of(seed::growers_on(own_.record, seed::production_growers));
+    const Seed seed{rlget(nullptr, p_.p_VA, 0), 0};
+    const Measure here = seed::measure_in(nullptr, p_.p_UM, p_.p_HP, 1);
+    std::set<std::string> orders;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SE); ++line) {
+        const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, line), po::file));
+        if (!order || CheckFlagString(fdget(order, po::codes, 1), "0")) continue;
+        const std::string season = text_in(nullptr, p_.p_SE, line),
+                          words = price_agreed(nullptr, p_.p_YR, p_.p_UP, season);
+        const auto [price, in] = seed::price_said(words, here);
+        const bool has_other_price = words != price_agreed(own_.record, pc::season, pc::price, season) &&
+                                     cost_in(seed, price, in, here) != price_at(p_.p_PP, line);
+        if (has_other_price || (are_shared_anew && shares != shares_of(seed::growers_on(order))))
+            orders.insert(text_in(order, po::number));
+    }
+    std::string all;
+    for (const std::string& order : orders) all += (all.empty() ? "" : ", ") + order;
+    return all.empty() ? ""
+                       : "Already made, and paid by the price and shares there: " + all +
+                             ".\rIf the new ones are for that, too, type them there.";
 }
 
 // ---- Typing one
