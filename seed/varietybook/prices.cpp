@@ -1,6 +1,7 @@
 // Prices of many varieties, by hand or by a formula, and one discount structure for all that are listed.
 #include "many.h"
 #include "walk.h"
+#include "../lines/varieties.h"
 
 using namespace document;
 namespace rv = rec::variety;
@@ -125,8 +126,26 @@ void sort_prices()
 
 // ---- Formulas, and one price for many
 
-// "P1*1.1", with the prices of a line. Empty: it lacks one of them.
-static std::string with_prices(const std::string& formula, const Sheet::Row& row)
+// A new one is that of a bag as the first one is.
+static std::string price_unit_of(MMD* variety, u16 line)
+{
+    const std::string unit = text_in(variety, rv::price_unit, line);
+    return unit.empty() && text_in(variety, rv::price, line).empty() ? text_in(variety, rv::price_unit) : unit;
+}
+
+// Ten percent more than a bag costs is that of a pound, where the price is for a pound.
+static i64 price_as_in(DMA address, i64 price, u16 line, u16 wanted)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const Record variety(line == wanted ? nullptr : rcredf(dbcur, address, gbl->invfile[dbcur]));
+    if (!variety) return price;
+    const Measure own = measure_of(dbcur, variety);
+    const auto in = [&](u16 of) { return seed::priced_in(own, price_unit_of(variety, of)); };
+    return i64(cost_in(dbcur, variety, UnitPrice(price), in(line), in(wanted)).value_or(UnitPrice(price)));
+}
+
+// "P1*1.1", with the prices of a line, as the wanted one counts. Empty: it lacks one of them.
+static std::string with_prices(const std::string& formula, const Sheet::Row& row, u16 wanted)
 {
     std::string all;
     for (size_t i = 0; i < formula.size(); ++i) {
@@ -136,9 +155,11 @@ static std::string with_prices(const std::string& formula, const Sheet::Row& row
             all += formula[i];
             continue;
         }
-        const std::string& price = row.texts[price_list.place(u16(at_p1 + formula[++i] - '1'))];
+        const u16 n = u16(formula[++i] - '0');
+        const std::string& price = row.texts[price_list.place(u16(at_p1 + n - 1))];
         if (price.empty()) return "";
-        all += reinterpret_cast<const char*>(decimal(price.c_str(), 4));
+        const i64 counted = price_as_in(row.variety, s8btd(price.c_str()), n, wanted);
+        all += reinterpret_cast<const char*>(decimal(std::to_string(counted).c_str(), 4));
     }
     return all;
 }
@@ -147,7 +168,7 @@ static void recalculate_column(u16 column, const std::string& formula)
 {
     std::vector<Sheet::Row> rows = price_list.rows();
     for (Sheet::Row& row : rows) {
-        const std::string figures = with_prices(formula, row);
+        const std::string figures = with_prices(formula, row, u16(column - at_p1 + 1));
         if (figures.empty()) continue;
         const std::string result = reinterpret_cast<const char*>(fortran(figures.c_str()));
         if (result.empty()) return;  // told why: all prices stay
@@ -203,10 +224,9 @@ static std::string change_prices(MMD* variety, Sheet::Row& row)
     for (u16 n = 0; n < 4; ++n) {
         const i64 price = price_at(u16(at_p1 + n));
         if (price == price_at(u16(at_filed_p1 + n))) continue;
-        const bool is_new = text_in(variety, rv::price, u16(n + 1)).empty();
+        const std::string unit = price_unit_of(variety, u16(n + 1));
         fdputf(variety, rv::price, u16(n + 1), price ? std::to_string(price).c_str() : "");
-        if (is_new && text_in(variety, rv::price_unit, u16(n + 1)).empty())  // that of a bag as the first one is
-            fdputf(variety, rv::price_unit, u16(n + 1), text_in(variety, rv::price_unit).c_str());
+        if (!unit.empty()) fdputf(variety, rv::price_unit, u16(n + 1), unit.c_str());
     }
     return "";
 }
