@@ -157,9 +157,23 @@ static bool lacks_day(const term_struct& terms)
     return !(terms.terms_flags & clear) && has_day;
 }
 
+// CREDIT makes a credit of a sales invoice alone: a bill with it would be owed all the same.
+static bool says_credit_to_vendor(const Kept& m, u16 prompt)
+{
+    const bool buys = m.kind.file == &GBL::pifile || m.kind.file == &GBL::pofile;
+    if (!buys || !(terms_flags(text_of(prompt)) & (TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO))) return false;
+    const std::string agreed = terms_of_sale(text_of(prompt));
+    set(prompt, agreed.empty() ? std::string(ctext(m.pws->G_old_kout).line()).c_str() : agreed.c_str());
+    return agreed.empty();
+}
+
 bool enters_terms(Kept& m, u16 prompt)
 {
     if (is_looked_for(m) || change_refused(m)) return false;
+    if (says_credit_to_vendor(m, prompt)) {
+        message(MSGF_TIMED, "Terms say when the vendor is paid. What goes back to him has a minus: -2.");
+        return false;
+    }
     const std::string typed = text_in(nullptr, prompt);
     if (lacks_day(terms_in(typed.c_str())))
         message(MSGF_TIMED, ("\"" + typed + "\" gives no time to pay. NET 30 would give 30 days.").c_str());
