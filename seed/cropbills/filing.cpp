@@ -381,8 +381,9 @@ UnitPrice SeedBill::expected_cost(u16 line, const Seed& seed, bool& has_come) co
     return price ? price : cost_received(dbcur, seed, in);
 }
 
-// A trucker names the lot, and how much he has carried, or only what he gets. Nothing else costs so little beside what is
-// there, or says what all of it comes to and not how much that is.
+// A trucker names the lot, and how much he has carried, or only what he gets, as does a vendor who bills the way of his seed
+// later. Nothing else costs so little beside what is there, or says what all of it comes to and not how much that is. Where
+// the vendor's seed counts in bags, that is rather the price of a pound.
 void SeedBill::ask_about_freight()
 {
     constexpr u32 freight = 0x800;  // where it stands in the lot's cost
@@ -398,8 +399,10 @@ void SeedBill::ask_about_freight()
         const i64 worth = price_of_all(cost, Quantity(quantity));
         const bool is_uncounted = is_blank(text_of(p_.p_QO, line)) && is_blank(text_of(p_.p_QR, line)) &&
                                   (was_typed(p_.p_AM, line) || worth * times < amount);
-        if (!is_uncounted && (worth / times <= amount || has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot)))
-            continue;
+        const auto has_price_of_pound = [&] {
+            return counts_bags(line) && has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot);
+        };
+        if (!is_uncounted && (worth / times <= amount || has_price_of_pound())) continue;
         const std::string where = seed::seed_text(dbcur, seed),
                           text = (has_come ? "Is this freight for what is in " + where + " already?\rAfter No "
                                            : "Is this freight for seed that is still to come into " + where +

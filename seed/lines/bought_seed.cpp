@@ -84,9 +84,14 @@ void BoughtSeed::propose_price(const Seed& seed, u16 line)
 bool BoughtSeed::refuses_strange_price(u16 line, UnitPrice usual) const
 {
     const u16 column = seed_columns().price;
+    return usual && (counts_bags(line) || price_at(column, line) > usual) &&
+           refuses_price(m_, column, line, usual, measure_on(line).unit);
+}
+
+bool BoughtSeed::counts_bags(u16 line) const
+{
     const uchar unit = measure_on(line).unit;
-    const bool counts_bags = unit == 'U' || unit == 'E';
-    return usual && (counts_bags || price_at(column, line) > usual) && refuses_price(m_, column, line, usual, unit);
+    return unit == 'U' || unit == 'E';
 }
 
 static std::string usual_unit(u16 dbcur, const Seed& seed)
