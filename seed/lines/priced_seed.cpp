@@ -180,7 +180,13 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
     if (is_proposal(columns_.p_DS, line, has_its_words))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
     set_stock_accounts(line);
-    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(line, now, measure_at(line))) return;
+    if (!usual_before || !bears_price(line, *usual_before)) return;
+    if (const auto agreed = agreed_price(line, now, measure_at(line)); agreed) {
+        if (!agreed->comes_back || !agreed->is_of_lot) return;
+        count_as_agreed(line);  // each lot of an invoice comes back as it was sold
+        take_agreed(line, now);
+        return price_seed(line);
+    }
     const bool has_its_bags =
         on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
     if (before.lot && has_its_bags && !was_typed(columns_.p_HP, line))
