@@ -179,7 +179,7 @@ private:
 DMA add_certificate(const ItemSearch& s, const uchar* number)
 {
     const std::string question = "?Gift certificate " + std::string(ctext(number).line()) + " is new - add it now";
-    if (!wants_to_add(s.pws, s.flags, question.c_str())) return 0;
+    if (!wants_to_add(s.pws, s.flags, question.c_str()) || !has_right(rights::certificates, RIGHT_ADD)) return 0;
     if (const DMA known = TextSearch(s, number).run()) return known;
     const Record made(rcalc(s.dbcur, s.file()));
     if (!made) return 0;

@@ -34,6 +34,8 @@ constexpr Right crops{8, 0}, items{8, 10}, parts{8, 11}, stock_entries{8, 41}, p
 constexpr Right employees{16, 6}, time_tickets{16, 14};
 constexpr Right jobs{2048, 35}, jobs_billed{4, 35};
 constexpr Right installation{0x10000000, 0};
+constexpr Right sales{sales_invoices.area, sales_invoices.function, &counter_sales};
+constexpr Right certificates{sales_orders.area, sales_orders.function, &sales};  // a new one begins with its sale
 constexpr Right names{customers.area, customers.function, &vendors};  // they get post for one as well as for the other
 }  // namespace rights
 

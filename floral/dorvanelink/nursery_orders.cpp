@@ -563,6 +563,7 @@ bool NurseryOrders::bill()
 void NurseryOrders::skip(const Lines& lines)
 {
     constexpr u32 on_an_order = 0x1, skipped = 0x2;
+    if (!document::holds(rights::sales_orders, RIGHT_ADD | RIGHT_CHANGE)) return;  // he only looks
     Record record(rcredl(dbcur, address_));
     if (!record) return;
     for (const u16 line : lines) {
