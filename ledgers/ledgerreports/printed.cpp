@@ -63,9 +63,8 @@ std::optional<Column> column_of_month(const std::string& word, u16 in_year, bool
 {
     const int month = month_named(word);
     if (!month) return {};
-    char first[12];
-    std::snprintf(first, sizeof first, "%02d01%s", month, year_of(in_year).c_str());
-    const u16 from = dttos(first), last = datefunc(month_end, from);
+    const std::string first = (month < 10 ? "0" : "") + std::to_string(month) + "01" + year_of(in_year);
+    const u16 from = dttos(first.c_str()), last = datefunc(month_end, from);
     const std::string head = short_month(month, is_other_year ? year_of(in_year) : "");
     if (is_budget) return Column{from, last, head, true};
     return Column{std::min(from, u16(end + 1)), std::min(last, end), head, true};
