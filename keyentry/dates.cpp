@@ -78,9 +78,12 @@ static void take_fitting_year(const Edit& e, std::string& date)
         return mend_day(day) ? dttos(day.c_str()) - from : 0;
     };
     if (kind == PAH_DATED) {  // an old one may be typed, too, among others of its time
+        constexpr int month = 31;
         year = year_of(last);
         const int ahead = days_ahead();
-        year += (ahead <= -365 && !is_far_from_today(last)) - (ahead > 183);
+        // In January those of the next weeks follow December's.
+        const bool was_last_year = year < year_of(today) && !is_far_from_today(last);
+        year += (was_last_year && ahead <= month - 365) - (ahead > 183);
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;

@@ -157,7 +157,7 @@ static const Case days_from_today[] = {  // January 5, 2014
     {"##/##/####", "", "1015<enter>", "10152014", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
     {"##/##/####", "", "1231<enter>", "12312014", 5, EXIT_ENTER, PA_DATE, PAH_COMING},
     {"##/##/####", "", "1230<enter>", "12302013", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
-    {"##/##/####", "", "0105<enter>", "01052014", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
+    {"##/##/####", "", "0125<enter>", "01252014", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
 };
 
 struct Table : Typing {

@@ -98,7 +98,7 @@ bool Bill::refuses()
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
-    const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0);
+    const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0) && cents_at(p_.p_TT, 0) >= 0;
     order_beside_ = is_new ? told_of_order_beside(*this, purchase_orders, p_.p_IN, p_.p_DS, lines()) : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
                          sbtol(fdget(own_.record, pi::freight_line, 1));
