@@ -164,7 +164,10 @@ static bool says_credit_to_vendor(const Kept& m, u16 prompt)
     if (!buys || !(terms_flags(text_of(prompt)) & (TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO))) return false;
     const std::string agreed = terms_of_sale(text_of(prompt));
     set(prompt, agreed.empty() ? std::string(ctext(m.pws->G_old_kout).line()).c_str() : agreed.c_str());
-    return agreed.empty();
+    if (!agreed.empty()) return false;
+    m.block.typed_on.reset(prompt);  // his own may follow with his name
+    m.pws->G_control &= ~GC_CHANGED;
+    return true;
 }
 
 bool enters_terms(Kept& m, u16 prompt)

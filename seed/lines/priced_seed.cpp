@@ -269,7 +269,7 @@ void PricedSeed::take_agreed(u16 line, const Seed& seed)
     if (!agreed) return;
     if (agreed->taxable && !was_typed(columns_.p_TX, line))
         set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
-    if (!krt_is_on_file(m_.dbcur, agreed->income.gl)) return;
+    if (was_typed(columns_.p_AC, line) || !krt_is_on_file(m_.dbcur, agreed->income.gl)) return;
     set_line_account(line, agreed->income);
     set_stock_accounts(line);
 }
