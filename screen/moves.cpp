@@ -317,9 +317,12 @@ void note_place(PWS* pws)
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
     // Who has filled in what stands before it is led to what follows now.
-    const bool is_led_on = before.is_filled && !is_by_himself && before.next &&
-                           record_of(pws, before.column)->value_box.x < record_of(pws, before.next)->value_box.x;
-    const bool waits_still = is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_on;
+    const auto is_led_on = [&] {
+        return before.is_filled && !is_by_himself &&
+               record_of(pws, before.column)->value_box.x < record_of(pws, before.next)->value_box.x;
+    };
+    const bool waits_still =
+        is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_on();
     const u16 passed = !is_same_line ? u16(0) : is_left_out ? before.column : before.passed;
     const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
     waits = {pws,   column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled,

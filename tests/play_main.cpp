@@ -502,6 +502,15 @@ void Day::answer(const std::string& letter)
     settle();
 }
 
+// The first program that an error has stopped, as the log tells it.
+static std::string program_stopped(const std::string& folder)
+{
+    std::ifstream log(folder + "/kavren.log");
+    for (std::string line; std::getline(log, line);)
+        if (line.find("was stopped by an error") != line.npos) return line;
+    return "";
+}
+
 // "random 2000 7 AR AP": so many keys and clicks by chance, always the same for one seed, on these screens.
 void Day::random(std::string_view rest)
 {
@@ -545,6 +554,8 @@ void Day::random(std::string_view rest)
             throw Miss{"a system that goes on", "it hangs after " + std::to_string(n + 1) + " keys and clicks"};
         if (system_->ask("screen") == "MENU") system_->command("open " + screens[size_t(below(int(screens.size())))]);
     }
+    if (const std::string stopped = program_stopped(system_->folder()); !stopped.empty())
+        throw Miss{"programs that go on", stopped};
 }
 
 // "lists 20 7": so many reports by chance, designed and run, each compared with the files.
