@@ -1,5 +1,6 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
+#include "day_texts.h"
 #include "on_file.h"
 #include "proposals.h"
 #include "rec/company.h"
@@ -52,11 +53,7 @@ std::vector<std::string> texts_in(MMD* record, int field)
     return texts;
 }
 
-std::string short_date(u16 day)
-{
-    uchar text[12];
-    return reinterpret_cast<const char*>(using_(11, "' /  / '", text, stodt(day), nullptr));
-}
+std::string short_date(u16 day) { return day_with_slashes(day); }
 
 std::string listed_amount(i64 cents, const char* picture)
 {

@@ -1,8 +1,7 @@
 // Days so far away that they are most likely a slip of whoever typed them.
 #pragma once
 #include <cstdlib>
-#include <string>
-#include "text.h"
+#include "day_texts.h"
 #include "workspace.h"
 
 inline bool is_far_from_today(u16 day)
@@ -11,9 +10,4 @@ inline bool is_far_from_today(u16 day)
     return std::abs(day - KRT_get_global()->G_sys_date) > half_a_year;
 }
 
-inline std::string far_from_today(u16 day)
-{
-    uchar text[12];
-    using_(11, "' /  / '", text, stodt(day), nullptr);
-    return std::string(reinterpret_cast<const char*>(text)) + " is far from today";
-}
+inline std::string far_from_today(u16 day) { return day_with_slashes(day) + " is far from today"; }

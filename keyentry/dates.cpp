@@ -47,12 +47,6 @@ static bool mend_day(std::string& date)
     return true;
 }
 
-static int year_of(u16 day)
-{
-    uchar text[10];
-    return atoi(reinterpret_cast<char*>(day_text(day, text, 8)) + 4);
-}
-
 // The day that the document, or the line, has before this field.
 static u16 day_before(const Edit& e, u16 last)
 {

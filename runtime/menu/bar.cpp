@@ -1,6 +1,5 @@
 // What the side bar looks like, and what the pointer and the keys do in it.
 #include "menu.h"
-#include "plain_text.h"
 
 using namespace mainmenu;
 
@@ -130,15 +129,9 @@ void arrange()
     foot.lines.clear();
     entries.depth = screens.depth = foot.depth = 0;
     const auto shared = contents();
-    // Captions come first: "LOTS" opens "Lots", so "Lots on hand" can't promise it.
-    const auto is_other_caption = [&](const Entry& each) {
-        return std::ranges::any_of(shared->entries, [&](const Entry& other) {
-            return &other != &each && capitals(other.text) == capitals(each.code);
-        });
-    };
     for (const Entry& each : shared->entries)
         if (each.shown)
-            entries.add(each.heading ? Line::heading : Line::entry, each.text, is_other_caption(each) ? "" : each.code,
+            entries.add(each.heading ? Line::heading : Line::entry, each.text, each.shows_code ? each.code : "",
                         each.prompt);
     if (!shared->entries.empty())
         for (const HWND window : open_windows) {

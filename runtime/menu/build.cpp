@@ -1,5 +1,7 @@
 // What the main menu holds, and what choosing from it starts.
 #include "menu.h"
+#include <set>
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/one.h"
 #include "rec/screen.h"
@@ -36,6 +38,25 @@ void hide_empty_headings(std::vector<Entry>& entries)
         if (entries[i].heading) entries[i].shown = has_entries;
         has_entries = !entries[i].heading && (has_entries || entries[i].shown);
     }
+}
+
+// Captions come first: "LOTS" opens "Lots", so "Lots on hand" can't promise it.
+void hide_codes_of_others(std::vector<Entry>& entries)
+{
+    std::multiset<std::string> captions;
+    for (const Entry& each : entries) captions.insert(capitals(each.text));
+    for (Entry& each : entries) {
+        const std::string code = capitals(each.code);
+        each.shows_code = captions.count(code) == size_t(code == capitals(each.text));
+    }
+}
+
+// The firm's own lists stand behind what the menu names.
+void complete(std::vector<Entry>& entries)
+{
+    add_own_lists(entries);
+    hide_empty_headings(entries);
+    hide_codes_of_others(entries);
 }
 
 struct Chosen {
@@ -172,8 +193,7 @@ void build_menu()
         entry.shown = entry.heading || may_open(entry);
         made->entries.push_back(std::move(entry));
     }
-    add_own_lists(made->entries);
-    hide_empty_headings(made->entries);
+    complete(made->entries);
     menu_pws = pws;
     gbl->menu_screenMMD = pws->screenMMD;
     {
@@ -190,8 +210,7 @@ void contents_changed()
     if (made->entries.empty()) return;
     made->user = reinterpret_cast<const char*>(gbl->G_userID);
     std::erase_if(made->entries, [](const Entry& entry) { return entry.prompt >= first_list; });
-    add_own_lists(made->entries);
-    hide_empty_headings(made->entries);
+    complete(made->entries);
     {
         LockWord lock(contents_lock);
         current = made;

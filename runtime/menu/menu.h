@@ -34,6 +34,7 @@ struct Entry : Called {
     u16 prompt;
     bool heading;
     bool shown = true;  // not what the user may not open; the Task line knows it, and its screen says why
+    bool shows_code = true;
 };
 bool may_open(const Entry& entry);
 constexpr u16 first_list = 0x8000;  // numbers of the firm's own lists, which no prompt of the menu names

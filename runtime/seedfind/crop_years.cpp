@@ -1,6 +1,7 @@
 // Crop years, and the ship dates by which orders count in them.
 #include "crop_years.h"
 #include <regex>
+#include "day_texts.h"
 #include "months.h"
 #include "rec/ccontract.h"
 #include "rec/company.h"
@@ -8,8 +9,6 @@
 #include "rec/pcontract.h"
 #include "rec/seed_po.h"
 #include "rec/seed_so.h"
-
-static i32 year_of(u16 day) { return std::stoi(std::string(ctext(stodt2000(day)).line()).substr(4)); }
 
 u32 settings_age(u16 dbcur)
 {

@@ -4,6 +4,7 @@
 #include "../../document/making.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
+#include "day_texts.h"
 #include "on_file.h"
 #include "rec/ap.h"
 #include "rec/lot.h"
@@ -117,8 +118,6 @@ static std::string on_prompt(const Payment& p, u16 on_indirt, u16 elsewhere)
 }
 u16 invoice_day(const Payment& p) { return dttos(on_prompt(p, 44, 39).c_str()); }
 std::string typed_title(const Payment& p) { return on_prompt(p, 47, 43); }
-
-static int year_of(u16 day) { return std::stoi(std::string(ctext(stodt2000(day)).line()).substr(4)); }
 
 // The next time that his day of payment comes: "0115" and "1/15" are January 15. Without one it is the first of January.
 u16 day_of_payment(const std::string& month_and_day, u16 from)
