@@ -192,7 +192,6 @@ void look_into(u16 dbcur, const std::string& folder)
             is_done = take_file(dbcur, file);
         }
         if (is_done) remove(file);
-        if (name[0] == 'A' && is_done && has_role("NUR")) make_nursery_so();  // one may have waited for these items
         if (gbl->quit) return;
     }
 }
@@ -207,7 +206,7 @@ void begin_once()
 void enter_accepted()
 {
     constexpr i64 until_next_try = 600;
-    if (!has_role("NUR") || !has_passed(state.last_entered, until_next_try)) return;
+    if (!has_role("NUR") || !(lacks_items() || has_passed(state.last_entered, until_next_try))) return;
     state.last_entered = now();
     make_nursery_so();
 }

@@ -364,9 +364,15 @@ static bool waits_for_items(const Arrived& order)
     return search;
 }
 
+static std::atomic<bool> has_too_early;
+
+// Asked where it was accepted: another station may take in the last of its items, and somebody types there.
+bool lacks_items() { return has_too_early; }
+
 // What was accepted and isn't entered yet goes on: also after a power cut, and as soon as what stood against it is gone.
 void make_nursery_so()
 {
+    has_too_early = false;
     const u16 dbcur = get_thread_dbcur();
     const Record index(ixopen(dbcur, message::file, 2));
     for (Walk accepted(dbcur, index, u16(message::s_accepted)); const DMA at : accepted) {
@@ -374,7 +380,11 @@ void make_nursery_so()
         if (!record || fixget<u16>(record, message::kind) != message::k_order) continue;
         Arrived order;
         const std::string id = document::text_in(record, message::id);
-        if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order) || waits_for_items(order)) continue;
+        if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order)) continue;
+        if (waits_for_items(order)) {
+            has_too_early = true;
+            continue;
+        }
         order.id = id;
         if (auto once = UnderWay::begin(id)) begin(std::make_unique<OrderIn>(std::move(order), std::move(once)));
     }

@@ -19,6 +19,7 @@ Reading read_label_job(u16 dbcur, const Arrived& message);
 // A purchase order: offered to the user, and kept as accepted with its bytes. The run that makes the sales order ends in
 // one commit with the reply.
 Reading read_order(u16 dbcur, const Arrived& message);
+bool lacks_items();  // one that was accepted at this station
 // An order that comes again gets these lines in place of those it had.
 void enter_lines(document::Desk& desk, const Arrived& order);
 
