@@ -600,7 +600,7 @@ static bool leaves_stock_behind(Card& card)
     return true;
 }
 
-// "0103" typed in December is the January that is long over.
+// One that is over before it begins, or lacks a day, would never count.
 static bool is_never_on_sale(Card& card)
 {
     const kept_static& block = card.block;
