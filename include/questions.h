@@ -2,18 +2,24 @@
 #pragma once
 #include <algorithm>
 #include "controls.h"
+#include "own_attributes.h"
 
 struct QuestionKind {
     std::string_view name;
     const char* mask;
     int width;
-    u32 action;
+    u64 action;
 };
 constexpr QuestionKind question_kinds[] = {{"text", "********************", 160, 0},
                                            {"lot", "*********************************************************", 460, 0},
                                            {"letter", "*", 20, PA_UPPER},
                                            {"date", "##/##/####", 90, PA_DATE},
-                                           {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED},
+                                           // Up to which a list looks back: 1231, typed in January, is over.
+                                           {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
+                                           {"last_day", "##/##/####", 90, PA_DATE | PAH_DATED},
+                                           // Up to which it looks ahead: 0110, typed in December, is still to come.
+                                           {"date_ahead", "##/##/####", 90, PA_DATE | PAH_AHEAD},
+                                           {"day_ahead", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_AHEAD},
                                            {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
                                            {"number", "******", 60, PA_NUMBER},
                                            {"code", "********************", 160, PA_UPPER}};

@@ -1,7 +1,7 @@
 // One round of a running screen: defaults, the lit line, the cursor, the next event.
 #include "cycle.h"
 #include "print.h"
-#include "../keyentry/own_attributes.h"
+#include "own_attributes.h"
 
 static uchar no_mask[] = "~";  // an empty value shows nothing, not the points and dashes of its picture
 

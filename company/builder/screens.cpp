@@ -1,7 +1,7 @@
 // Reads the texts of screens and menus.
 #include <filesystem>
 #include "screen_builder.h"
-#include "../../keyentry/own_attributes.h"
+#include "own_attributes.h"
 
 namespace
 {

@@ -109,7 +109,7 @@ static void ask_for_days(Definition& report)
         if (!is_text || report.at(rgp_launch_patch, line).empty() || !report.at(rgp_launch_action_codes, line).empty())
             continue;
         const QuestionKind& day = *question_kind("date");
-        report.put(rgp_launch_action_codes, line, action_codes(day.action));
+        report.put(rgp_launch_action_codes, line, action_codes(u32(day.action)));
         for (const u16 of_kind :
              {rgp_launch_mask, rgp_launch_mask_width, rgp_launch_scroll_width, rgp_launch_prompt_action})
             report.put(of_kind, line, "");

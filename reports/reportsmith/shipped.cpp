@@ -244,7 +244,7 @@ void add_question(Definition& report, const std::string& caption, const std::str
     report.put(rgp_launch_default, line, preset);
     report.put(rgp_launch_help, line, help);
     report.put(rgp_launch_prompt_action, line, std::to_string(found->action));
-    report.put(rgp_launch_action_codes, line, action_codes(found->action));
+    report.put(rgp_launch_action_codes, line, action_codes(u32(found->action)));
     complete_question(report, line, *found);
 }
 

@@ -1,7 +1,7 @@
 // Paints a whole screen: its window when there is none yet, the border, and every prompt of the page in the order of
 // their numbers.
 #include "../start.h"
-#include "../../keyentry/own_attributes.h"
+#include "own_attributes.h"
 
 namespace scr = rec::screen;
 
