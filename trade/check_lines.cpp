@@ -50,7 +50,7 @@ void drop_line(Posted& m, u16 line)
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_IN, line, typed_account(b.pmt.p_IA, line),
-                 expense_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), b.company_defaults), b.glvendgross);
+                 usual_for(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), b.company_defaults), b.glvendgross);
     if (line == 1 && is_rest(2)) note_typed(b.pmt.p_AM, 2);  // it stands as he typed it, before any bill
     show_totals();
     static_cast<Check&>(m).share_anew(rlget(nullptr, b.pmt.p_PI, line), line);

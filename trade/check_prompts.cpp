@@ -1,8 +1,10 @@
 // The head of a check and the accounts and items of its lines.
 #include "checks.h"
 #include "../document/proposals.h"
+#include "sales_terms.h"
 #include "vendors.h"
 #include "rec/ap.h"
+#include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -60,6 +62,15 @@ i64 owed_to(const Posted& m, DMA name)
     return vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
 }
 
+// A customer who has paid too much gets that back: it is no expense.
+GL usual_for(u16 dbcur, DMA payee, MMD* company)
+{
+    const Record customer = partner_of(dbcur, payee, rec::name::customer);
+    const bool gets_back = customer && fixget<i64>(customer, rec::ar::balance) < 0;
+    if (!gets_back || partner_of(dbcur, payee, rec::name::vendor)) return expense_of(dbcur, payee, company);
+    return agreed_account(customer, rec::ar::receivable_account, company_account(company, rec::company::l_receivable));
+}
+
 // The accounts of one payee are not those of the next. Who is no vendor is paid on the company's.
 void take_vendor(cashout_static& b, MMD* vendor)
 {
@@ -104,7 +115,7 @@ void Check::enter_payee()
     const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = own_.vendbal;
-    const GL usual_before = expense_of(dbcur, paid_before, own_.company_defaults), next_before = own_.glvendgross;
+    const GL usual_before = usual_for(dbcur, paid_before, own_.company_defaults), next_before = own_.glvendgross;
     take_vendor(own_, nullptr);
     if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(own_);
     if (entry == Entry::none) set(u16(p_.p_OO + 1), "");
@@ -120,7 +131,7 @@ void Check::enter_payee()
         return;
     }
     if (vendor) take_vendor(own_, vendor);
-    const GL usual = own_.glvendgross;
+    const GL usual = own_.glvendgross = usual_for(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults);
     if (account_text(next_before) != account_text(usual_before)) own_.glvendgross = next_before;  // typed above
     if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
@@ -239,7 +250,7 @@ void Check::enter_item()
     count_goods(line);
     if (item && goods.item != before)
         take_stock_account(dbcur, line, item, before,
-                           expense_of(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults));
+                           usual_for(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults));
 }
 
 // On an invoice of the payee that one, elsewhere the journal entry.

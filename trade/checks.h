@@ -157,6 +157,7 @@ bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the u
 void begin(Check& m, std::span<const Prompt> table);
 
 void take_vendor(cashout_static& b, MMD* vendor);  // null: the payee is none
+GL usual_for(u16 dbcur, DMA payee, MMD* company);  // of a line that says nothing else
 void forget_payee(cashout_static& b);
 void find_check_series();
 void take_number_of_account(Posted& m);  // its own next check
