@@ -1,5 +1,7 @@
 // Seed on the lines of documents.
 #include "seed_lines.h"
+#include <limits>
+#include <map>
 #include <set>
 #include "growers_paid.h"
 #include "moving_average.h"
@@ -7,6 +9,7 @@
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/process.h"
+#include "rec/seed_po.h"
 #include "rec/variety.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
@@ -230,17 +233,39 @@ UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted)
     return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(UnitPrice());
 }
 
+// They cost nothing until their bill comes, or their growers are paid.
+static std::vector<Unbilled> unpaid_loads(u16 dbcur, DMA lot)
+{
+    std::vector<Unbilled> loads = unbilled_loads(dbcur, lot, 0, 0);
+    std::map<DMA, std::set<DMA>> paid;  // receivers, by contract
+    std::erase_if(loads, [&](const Unbilled& load) {
+        const auto [its, is_new] = paid.try_emplace(load.contract);
+        if (const Record contract(is_new ? rcredf(dbcur, load.contract, rec::seed_po::file) : nullptr); contract)
+            for (const GrowersStatement& one : statements_on(dbcur, contract))
+                its->second.insert(one.paid_for.begin(), one.paid_for.end());
+        return load.cents || load.quantity <= 0 || its->second.contains(load.receiver);
+    });
+    return loads;
+}
+
 UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
 {
     const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
     const UnitPrice cost = unit_cost_of(seed, wanted);
-    const i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : i64(0);
-    if (there <= 0) return cost;
-    i64 paid = s8btd(fdget(lot, rec::lot::worth, 1)) ? there : i64(0);
-    if (paid)  // loads cost nothing until their bill comes
-        for (const Unbilled& load : unbilled_loads(dbcur, seed.lot, 0, 0))
-            if (!load.cents) paid -= load.quantity;
-    return paid > 0 ? UnitPrice(share(cost, there, paid)) : UnitPrice();
+    i64 all = lot ? fixget<i64>(lot, rec::lot::on_hand) : i64(0), unpaid = 0;
+    if (all <= 0) return cost;
+    if (!s8btd(fdget(lot, rec::lot::worth, 1))) return {};
+    u16 since = std::numeric_limits<u16>::max();
+    for (const Unbilled& load : unpaid_loads(dbcur, seed.lot)) {
+        unpaid += load.quantity;
+        since = std::min(since, load.load.day);
+    }
+    if (!unpaid) return cost;
+    std::map<DMA, i64> moved;  // what has left since was as much of the paid seed as of the other
+    each_move_since(dbcur, seed, u16(std::max<u16>(since, 1) - 1),
+                    [&](const SeedMove& move) { moved[move.of.document] += move.done.quantity; });
+    for (const auto& [document, quantity] : moved) all -= std::min<i64>(quantity, 0);
+    return all > unpaid ? UnitPrice(share(cost, all, all - unpaid)) : UnitPrice();
 }
 
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)
