@@ -390,9 +390,9 @@ bool Process::has_strange_price()
     for (u16 line = 1, last = operation().receives ? lines(out) : u16(0); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
         const Measure measure = measure_at(out, line);
-        if (has_new_price(line) && !unpaid_seed_of(seed).lot &&
-            seed::refuses_price(*this, p_.p_AT, line, usual_cost(seed, measure), measure.unit))
-            return true;
+        if (!has_new_price(line) || unpaid_seed_of(seed).lot) continue;
+        const UnitPrice usual = own_.record ? usual_cost(seed, measure) : seed::cost_paid(dbcur, seed, measure);
+        if (seed::refuses_price(*this, p_.p_AT, line, usual, measure.unit)) return true;
     }
     return false;
 }
