@@ -43,7 +43,9 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
         cost = cost_in(seed, UnitPrice(std::llround(standard * 10000)), measure_of({seed.variety, 0}), wanted)
                    .value_or(cost);
-    if (lot && !cost) cost = cost_without(m_.dbcur, filed_moves(), seed, wanted);
+    const std::vector<SeedMove> own = filed_moves();
+    if (lot && !cost)
+        cost = own.empty() ? cost_paid(m_.dbcur, seed, wanted) : cost_without(m_.dbcur, own, seed, wanted);
     return cost ? cost : cost_of_others(m_.dbcur, seed, wanted);
 }
 
