@@ -470,7 +470,9 @@ bool Process::is_paid_twice()
     };
     for (u16 line = 1, last = lines(in); !own_.record && line <= last; ++line) {
         const Seed seed = seed_at(in, line);
-        const Seed waits = is_typed(in, line) ? unpaid_seed_of(seed) : Seed();
+        Seed waits = is_typed(in, line) ? unpaid_seed_of(seed) : Seed();
+        if (!waits.lot && seed.lot && is_typed(in, line) && !seed::still_to_pay(dbcur, seed.lot).empty())
+            waits = seed;  // a part of it, which makes the rest look cheap
         if (!waits.lot) continue;
         const i64 goes_in = counted_in(seed, number_at(in.quantity, line), measure_at(in, line), {});
         if (goes_in < fixget<i64>(Record(rcred(dbcur, seed.lot)), rec::lot::on_hand)) return !is_meant(in, line, waits);
