@@ -1,4 +1,5 @@
 // The screens INDIRT and LATER PAYMENTS: growers with what they get, one taken out, and all others paid.
+#include <cstring>
 #include <map>
 #include <set>
 #include "due.h"
@@ -350,6 +351,25 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, const
     return found;
 }
 
+std::string in_words(const std::vector<Doubt>& doubts)
+{
+    constexpr size_t most = 900, least = 60;
+    size_t words = 0, names = 0;
+    for (const Doubt& one : doubts) {
+        words += std::strlen(one.what) + std::strlen(one.remedy) + 1;
+        names += one.which.size();
+    }
+    const size_t room = words + names <= most ? names : std::max(least, (most - std::min(words, most)) / doubts.size());
+    std::string text;
+    for (const Doubt& one : doubts) {
+        const bool is_cut = one.which.size() > room;
+        const std::string which =
+            is_cut ? one.which.substr(0, std::min(one.which.rfind(", ", room), room)) + " ..." : one.which;
+        text += (text.empty() ? "" : "\r") + (one.what + which + one.remedy);
+    }
+    return text;
+}
+
 // What a grower never got, since its check is void, comes off the next payment all the same.
 void list_due()
 {
@@ -360,9 +380,9 @@ void list_due()
     const bool is_anybody = !all.empty();
     const u16 dbcur = krt_pws()->G_dbapl, listed = u16(sbtol(text_of(p.year)));
     const u16 year = is_anybody ? listed : u16(0);  // who waits for the money of another crop hears why
-    std::string text = is_anybody ? "" : "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
-    const auto tell = [&text](const char* what, const std::string& which, const char* remedy) {
-        if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
+    std::vector<Doubt> doubts;
+    const auto tell = [&doubts](const char* what, const std::string& which, const char* remedy) {
+        if (!which.empty()) doubts.push_back({what, which, remedy});
     };
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
     const auto [to_pay, to_void, money] = statements_unpaid(dbcur);
@@ -388,8 +408,11 @@ void list_due()
     tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, listed), "");
     tell("These had other checks. What was for the crop they would get again: ", others,
          ".\rPut such a check on the account payable, and list anew.");
-    text = text.substr(0, 900);
-    if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
+    const std::string text = in_words(doubts);
+    if (!is_anybody) {
+        const std::string nobody = "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
+        return void(message(MSGF_NOTE, (nobody + (text.empty() ? "" : "\r") + text).c_str()));
+    }
     if (!text.empty()) errmsg(MSGF_BOX_STAYS, with_braces(text).c_str());  // beside the list
     go_to(krt_pws(), p.paid);
 }
@@ -530,11 +553,12 @@ void tell(const Run& run, bool has_checks, const std::string& waiting)
     if (waits) text += "\rNo checks yet: the statements are on hold. Whoever may pay them does so on Checks.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
-    if (has_checks && !run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
     for (const std::string& name : run.had_too_much)
         text += "\rHas had more than the crop is worth, and gets no check: " + name;
-    message(MSGF_NOTE, (text + waiting).substr(0, 900).c_str());
+    text += waiting;
+    if (has_checks && !run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
+    message(MSGF_NOTE, text.substr(0, 900).c_str());
 }
 
 }  // namespace

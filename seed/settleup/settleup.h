@@ -151,6 +151,12 @@ void quit_popup();
 // ---- The screens from which they are run: who is to get what, and all of them paid
 
 void start_payments();
+struct Doubt {  // what isn't on the list, or may be wrong there
+    const char* what;
+    std::string which;
+    const char* remedy;
+};
+std::string in_words(const std::vector<Doubt>& doubts);  // however long one of them is, the others are told, too
 void list_due();
 void change_terms();  // of the list
 void mark_due();      // who is taken out, and back

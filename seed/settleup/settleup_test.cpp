@@ -87,3 +87,14 @@ TEST_F(Settlement, AnAdvanceIsTheWantedFraction)
     fdput(request, rec::payreq::advance, 1, "0.6");
     EXPECT_EQ(fraction_of(p), 6000);
 }
+
+TEST(GrowersPaid, ManyNamesLeaveRoomForOtherDoubts)
+{
+    std::string many = "P201 (Green Acres Farm) 3,276.00";
+    while (many.size() < 5000) many += ", P202 (Helen Moore) 2,184.00";
+    const std::string few = in_words({{"Never weighed empty: ", "R8016, R8017", ".\rWeigh them."}}),
+                      all = in_words({{"No check yet: ", many, ""}, {"Never weighed empty: ", "R8016, R8017", "."}});
+    EXPECT_EQ(few, "Never weighed empty: R8016, R8017.\rWeigh them.");
+    EXPECT_TRUE(all.ends_with("(Helen Moore) 2,184.00 ...\rNever weighed empty: R8016, R8017.")) << all;
+    EXPECT_LE(all.size(), 900u);
+}
