@@ -21,6 +21,7 @@ struct Measure {
     bool counts_live = false;  // only what of it is pure and germinates
     i64 live = 0;              // how much that is, where a document has said it; 0: as its lot was tested
 };
+inline bool is_in_bags(uchar unit) { return unit == 'U' || unit == 'E'; }  // so that the package says how much it is
 DMA master_of(u16 dbcur, DMA variety);              // which has the lots and costs of its substitutes; else itself
 std::vector<DMA> names_of(u16 dbcur, DMA variety);  // that, then all its substitutes
 Measure measure_of(const Seed& seed);               // in which it is in stock

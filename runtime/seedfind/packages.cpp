@@ -159,7 +159,7 @@ std::optional<Measure> measure_typed(const Measure& own, std::string_view text)
 {
     const std::optional<Size> size = size_typed(text);
     if (!size) return {};
-    const bool is_own_bag = size->unit == 'U' || size->unit == 'E';
+    const bool is_own_bag = is_in_bags(size->unit);
     if (!size->number) return Measure{size->unit ? size->unit : own.unit, own.package};
     return is_own_bag ? std::nullopt : std::optional(Measure{'U', std::string(text)});
 }
@@ -167,7 +167,7 @@ std::optional<Measure> measure_typed(const Measure& own, std::string_view text)
 bool is_package(std::string_view text)
 {
     const std::optional<Size> size = size_typed(text);
-    return size && size->unit != 'U' && size->unit != 'E';
+    return size && !is_in_bags(size->unit);
 }
 
 uchar* NormalizeHowpak(uchar* package, MMD*)

@@ -366,7 +366,7 @@ bool Process::takes_pounds_for_bags()
         const Seed seed = seed_at(in, line);
         const uchar unit = measure_at(in, line).unit;
         const i64 typed = number_at(in.quantity, line);
-        const Record lot(unit == 'U' || unit == 'E' ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
+        const Record lot(is_in_bags(unit) ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
         if (!lot || is_promised(in, line) || !was_typed(at(in.quantity), line)) continue;
         i64 there = fixget<i64>(lot, rec::lot::on_hand);
         for (const SeedMove& move : filed)

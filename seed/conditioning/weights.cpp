@@ -292,7 +292,7 @@ void Process::check_sample()
     const std::string package = text_in(nullptr, p_.p_TH);
     uchar unit = text_of(p_.p_U2)[0];
     if (unit == 'M') unit = 'G';
-    if (unit == 'U' || unit == 'E') unit = ParseHowpak(package.c_str());
+    if (is_in_bags(unit)) unit = ParseHowpak(package.c_str());
     if (unit == 'M' || on_screen(p_.p_GM)) unit = 'G';  // as the one beside it is told
     const i64 weight = s8btd(pws->G_kout), wanted = converted(seed, 10000, {'U', package}, {unit, package}).value_or(0);
     if (!weight || !wanted || !seed.variety) return;  // nobody knows what it should weigh

@@ -90,11 +90,7 @@ bool BoughtSeed::refuses_strange_price(u16 line, UnitPrice usual) const
            refuses_price(m_, column, line, usual, measure_on(line).unit);
 }
 
-bool BoughtSeed::counts_bags(u16 line) const
-{
-    const uchar unit = measure_on(line).unit;
-    return unit == 'U' || unit == 'E';
-}
+bool BoughtSeed::counts_bags(u16 line) const { return is_in_bags(measure_on(line).unit); }
 
 static std::string usual_unit(u16 dbcur, const Seed& seed)
 {
@@ -130,7 +126,7 @@ void BoughtSeed::show_packed(const Packed& packed, u16 line)
 void BoughtSeed::forget_package(u16 line)
 {
     const uchar unit = measure_on(line).unit;
-    if ((unit != 'U' && unit != 'E') || is_empty(seed_columns().price, line))
+    if (!is_in_bags(unit) || is_empty(seed_columns().price, line))
         show_packed({"", packed_on(line).place}, line);
 }
 

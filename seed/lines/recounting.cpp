@@ -48,7 +48,7 @@ bool recount_moves(u16 dbcur, const std::set<DMA>& documents, const Seed& seed, 
             // Its bags were as large as the lot's: the line goes on speaking of those.
             const char unit = text_in(document, slots.unit, line)[0];
             const std::string package = text_in(document, slots.package, line);
-            if ((unit == 'U' || unit == 'E') && was.package != is.package && (package.empty() || package[0] == ':'))
+            if (is_in_bags(unit) && was.package != is.package && (package.empty() || package[0] == ':'))
                 fdput(document, slots.package, line, (was.package + package).c_str());
             is_changed = true;
         }

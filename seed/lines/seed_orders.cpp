@@ -122,7 +122,7 @@ int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
 {
     if (rlget(order, po::variety, line) != seed.variety) return 0;
     const Measure in = order_measure(order, line);
-    const bool has_bags = in.unit == 'U' || in.unit == 'E';
+    const bool has_bags = is_in_bags(in.unit);
     const bool is_alike = !has_bags || parted(in.package).package == parted(measure.package).package;
     return 1 + (in.unit == measure.unit && is_alike);
 }

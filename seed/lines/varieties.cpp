@@ -153,7 +153,7 @@ static bool counts_in_bags(MMD* lot)
 {
     const auto is_bag = [](const std::string& text) {
         const size_t letter = text.find_first_not_of("0123456789., ");
-        return letter != text.npos && (text[letter] == 'U' || text[letter] == 'E');
+        return letter != text.npos && is_in_bags(text[letter]);
     };
     uchar unit[2] = {};
     cvtuom(fixget<u16>(lot, rec::lot::unit), unit);
@@ -199,7 +199,7 @@ bool is_left_out(ctext column) { return column.whole().find_first_not_of(" \xFF"
 
 std::string price_unit_of(const Measure& in)
 {
-    const bool is_packed = (in.unit == 'U' || in.unit == 'E') && !in.package.empty();
+    const bool is_packed = is_in_bags(in.unit) && !in.package.empty();
     return is_packed ? in.package : std::string{char(in.unit)};
 }
 

@@ -258,7 +258,7 @@ void Lot::enter_other_lot()
 void Lot::stay_in(const std::string& bags)
 {
     const uchar unit = measure().unit;
-    const bool counts_pounds = (unit == 'U' || unit == 'E') && fixget<i64>(own_.record, rl::on_hand);
+    const bool counts_pounds = is_in_bags(unit) && fixget<i64>(own_.record, rl::on_hand);
     if (bags.empty() && !counts_pounds) return;
     set(p_.p_HP, bags.empty() ? "1LB" : bags.c_str());
     note_unit();

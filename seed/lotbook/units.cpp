@@ -50,7 +50,7 @@ i64 Lot::seeds_typed() const
 // Ten of "1 TON" are ten of whatever is typed in its place.
 static bool is_bag_of_a_word(const Measure& in)
 {
-    return (in.unit == 'U' || in.unit == 'E') && !is_package(in.package);
+    return is_in_bags(in.unit) && !is_package(in.package);
 }
 
 void Lot::note_unit()
@@ -80,7 +80,7 @@ bool Lot::takes_own_unit(uchar digit)
 bool Lot::counts_as_pounds(const Measure& in) const
 {
     const auto is_unsized_bag = [](const Measure& of) {
-        return (of.unit == 'U' || of.unit == 'E') && of.package.empty();
+        return is_in_bags(of.unit) && of.package.empty();
     };
     return is_unsized_bag(measure_of(dbcur, as_typed(in))) && !is_unsized_bag(measure_of(dbcur, own_.record));
 }

@@ -77,7 +77,7 @@ uchar unit_at(MMD* record, int field, u16 line)
 Measure priced_in(MMD* contract, u16 line)
 {
     const uchar unit = unit_at(contract, po::unit, line);
-    return {unit, unit == 'U' || unit == 'E' ? text_in(contract, po::package, line) : ""};
+    return {unit, is_in_bags(unit) ? text_in(contract, po::package, line) : ""};
 }
 
 UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)

@@ -222,8 +222,7 @@ bool Variety::has_bags_of_no_size() const
 {
     const auto says_bags = [&](u16 column) {
         for (u16 line = 1; own_.typed_on[column] && line <= fdlin(nullptr, column); ++line)
-            if (const uchar unit = seed::unit_typed(text_in(nullptr, column, line)); unit == 'U' || unit == 'E')
-                return true;
+            if (is_in_bags(seed::unit_typed(text_in(nullptr, column, line)))) return true;
         return false;
     };
     return (says_bags(at_unit) || says_bags(at_price_unit)) && is_blank(text_of(at_package)) &&

@@ -188,7 +188,7 @@ void Variety::copy_price_lines(MMD* other)
     // The price of its bag is none of a pound of this one.
     const Measure in = measure_of({other->MMD_RCD->RCD_mlDMA});
     const std::string package = text_in(nullptr, at_package2);
-    const bool is_packed = in.unit == 'U' || in.unit == 'E', is_unit_blank = is_blank(text_of(at_unit)),
+    const bool is_packed = is_in_bags(in.unit), is_unit_blank = is_blank(text_of(at_unit)),
                counts_so = in.unit == (is_unit_blank ? uchar('L') : text_of(at_unit)[0]) &&
                            (!is_packed || in.package == (package.empty() ? text_in(nullptr, at_package) : package));
     const std::string unit = seed::price_unit_of(in);
