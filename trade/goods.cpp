@@ -450,11 +450,11 @@ static void post_told(MMD* entry, const std::vector<TMS_line>& before, const std
 }
 
 // Goods are back that had left before this bill told what they cost: that is no cost of sales any more. Where the bill
-// is final, or of an earlier period, it waits for the next goods.
-static bool correct_bill(u16 dbcur, const Moved& back)
+// is final, of an earlier period or the one that ends, it waits for the next goods.
+static bool correct_bill(u16 dbcur, const Moved& back, DMA ended = 0)
 {
     Record bill, entry, item;
-    if (!hold_other(dbcur, back.told_by, bill)) return false;
+    if (back.told_by != ended && !hold_other(dbcur, back.told_by, bill)) return false;
     if (bill && !hold_other(dbcur, rlget(bill, POSTED_ENTRIES, 1), entry)) return false;
     constexpr u16 is_final = rec::tj::f_void | rec::tj::f_exported;
     const bool may_change = entry && !(fixget<u16>(entry, rec::tj::flags) & is_final) &&
@@ -481,11 +481,11 @@ static bool correct_bill(u16 dbcur, const Moved& back)
 }
 
 // Of goods that are back. They are no matter of the document that brings them.
-static bool tell_bills(Goods& goods)
+static bool tell_bills(Goods& goods, DMA ended = 0)
 {
     const auto is_told = [](const Moved& one) { return one.told_by != 0; };
     for (const Moved& one : goods.moved)
-        if (is_told(one) && one.cost_of_sales && !correct_bill(get_thread_dbcur(), one)) return false;
+        if (is_told(one) && one.cost_of_sales && !correct_bill(get_thread_dbcur(), one, ended)) return false;
     std::erase_if(goods.moved, is_told);
     return true;
 }
@@ -522,7 +522,7 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
     }
     TakenBefore none;
     const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost, none);
-    return moved && tell_bills(back) && restore_cost(goods, cost) ? moved : std::nullopt;
+    return moved && tell_bills(back, goods.bought_by) && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
 void MovingDocument::comes_back()
