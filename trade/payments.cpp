@@ -633,6 +633,24 @@ static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
     return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
 }
 
+// It was on somebody else's invoice, which turns out to be the payer's own: he gets no credit for his money.
+static bool give_back_to_payer(const Posted& m, MMD* payment, u16 line)
+{
+    const i16 number = sbtos(fdget(payment, rec::cr::line, line));
+    const DMA address = rlget(payment, POSTED_ENTRIES, 1);
+    const auto is_others = [&](MMD* entry) {
+        return entry && number > 0 && rlget(entry, rec::tj::owner, u16(number)) &&
+               rlget(entry, rec::tj::name, 1) == rlget(nullptr, m.pmt.p_NM, 0) &&
+               !(fixget<u16>(entry, rec::tj::flags) & (rec::tj::f_void | rec::tj::f_exported));
+    };
+    if (!is_others(Record(rcred(m.dbcur, address)))) return true;
+    Record entry;
+    if (!hold_other(m.dbcur, address, entry) || !entry) return false;
+    rlput(entry, rec::tj::owner, u16(number), 0);
+    trnpost(m.dbcur, entry);
+    return true;
+}
+
 // What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's.
 // Payments are held only here: a clerk who changes one waits for its invoice, and would never get it from another who
 // files that for any other reason.
@@ -643,8 +661,10 @@ bool leave_payments(const Posted& m, u16 payments)
         Record payment;
         if (!hold_other(m.dbcur, rlget(m.block.record, payments, n), payment)) return false;
         for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
-            if (rlget(payment, rec::cr::document, line) == m.block.address && !was_moved_on(m, payment, line))
+            if (rlget(payment, rec::cr::document, line) == m.block.address && !was_moved_on(m, payment, line)) {
+                if (m.has_new_owner && !give_back_to_payer(m, payment, line)) return false;
                 rlput(payment, rec::cr::document, line, 0);
+            }
         if (payment && !rcwrt(m.dbcur, payment)) return false;
     }
     empty_relation(m.block.record, payments);
