@@ -11,6 +11,7 @@ constexpr u32 clock_step = 250, longest_end = 10000;
 
 std::atomic<HWND> asked = 0;                // the screen that may still call the end off
 std::atomic<bool> another_session = false;  // what follows when no screen is left
+std::atomic<bool> asked_again = false;      // the close box was clicked once more
 
 bool pool_is_idle()
 {
@@ -44,12 +45,15 @@ void ask_screens()
         return;
     }
     PWS* pws = workspace_of(next);
+    const bool insists = asked_again.exchange(false);
     if (gbl->cur_displayPWS != pws) ShowWindow(next, 1);  // its question must not stand behind another screen
     if (next != asked) {
         asked = next;
         ask_to_leave(next);
-    } else if (pws && !(pws->G_2control & GC2_CLOSE_ASKED) && pws->in_wait)
-        gbl->quit = 0;
+    } else if (pws && !(pws->G_2control & GC2_CLOSE_ASKED)) {
+        if (pws->in_wait) gbl->quit = 0;
+    } else if (insists && pws && pws->G_8control & GC8_QUESTION_WAITS)
+        ask_to_leave(next);  // the question came up behind the first click, and took it for typing
 }
 
 void wake_pool()
@@ -94,7 +98,10 @@ PWS* who_answers(PWS* pws)
 // Whoever has stayed is asked again, also when the loop hasn't come round since: his next click would do nothing.
 static void begin_to_end(bool with_another_session)
 {
-    if (gbl->quit) return;
+    if (gbl->quit) {
+        asked_again = true;
+        return;
+    }
     another_session = with_another_session;
     asked = 0;
     gbl->quit = 1;
