@@ -1,4 +1,7 @@
-// Plays days at the screen: play FILE.day [--out FOLDER]
+// Plays days at the screen: play FILE.day [--out FOLDER] [--clean]
+//
+// The folder keeps the company as the day has left it. With --clean it is gone, unless something did not hold: all days
+// together would leave 9 GB.
 //
 // A day is a text of what a person does and sees, one line each. It stops at the first line that does not hold and
 // tells what was expected, what was there, and where a picture of the screen lies.
@@ -794,30 +797,8 @@ void Day::finish()
         throw Miss{file + " holds all that was filed", "the last of it stands in its log only"};
 }
 
-int main(int count, char** arguments)
+static int play(const std::string& file, std::istream& day_file, const std::string& out)
 {
-    keep_one_day(KAV_TEST_DAY);
-    std::string file, out;
-    for (int n = 1; n < count; ++n)
-        if (std::string_view(arguments[n]) == "--out" && n + 1 < count)
-            out = arguments[++n];
-        else
-            file = arguments[n];
-    std::ifstream day_file(file);
-    if (!day_file) {
-        std::cerr << "play FILE.day [--out FOLDER]\n";
-        return 2;
-    }
-    if (out.empty()) out = "/tmp/play-" + std::to_string(getpid());
-    if (out[0] != '/') {
-        char here[4096];
-        out = std::string(getcwd(here, sizeof here) ? here : "") + "/" + out;
-    }
-    if (std::filesystem::exists(out) && !std::filesystem::is_empty(out) &&
-        !std::filesystem::exists(out + "/LIBRARY.APL")) {
-        std::cerr << out << " holds other things, and would be emptied\n";
-        return 2;
-    }
     Day day(out);
     std::string line;
     int number = 0;
@@ -846,4 +827,36 @@ int main(int count, char** arguments)
         return 1;
     }
     return 0;
+}
+
+int main(int count, char** arguments)
+{
+    keep_one_day(KAV_TEST_DAY);
+    std::string file, out;
+    bool is_clean = false;
+    for (int n = 1; n < count; ++n)
+        if (std::string_view(arguments[n]) == "--out" && n + 1 < count)
+            out = arguments[++n];
+        else if (std::string_view(arguments[n]) == "--clean")
+            is_clean = true;
+        else
+            file = arguments[n];
+    std::ifstream day_file(file);
+    if (!day_file) {
+        std::cerr << "play FILE.day [--out FOLDER] [--clean]\n";
+        return 2;
+    }
+    if (out.empty()) out = "/tmp/play-" + std::to_string(getpid());
+    if (out[0] != '/') {
+        char here[4096];
+        out = std::string(getcwd(here, sizeof here) ? here : "") + "/" + out;
+    }
+    if (std::filesystem::exists(out) && !std::filesystem::is_empty(out) &&
+        !std::filesystem::exists(out + "/LIBRARY.APL")) {
+        std::cerr << out << " holds other things, and would be emptied\n";
+        return 2;
+    }
+    const int result = play(file, day_file, out);
+    if (is_clean && !result) std::filesystem::remove_all(out);
+    return result;
 }
