@@ -472,7 +472,7 @@ namespace
 struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
-    std::string later;  // who has a statement, and no check beside those of others
+    std::string later;  // who has a statement, and no check before his day
     std::vector<DMA> statements;
     std::set<DMA> payees;
     bool is_broken_off = false, is_owed = false;
@@ -546,8 +546,8 @@ std::string waiting_for_price(u16 dbcur, const std::vector<Due>& all, u16 kind)
 
 void tell(const Run& run, bool has_checks, const std::string& waiting)
 {
-    const bool waits = run.is_owed && !has_checks;
-    std::string text = run.paid ? std::to_string(run.paid) + (waits ? " statement" : " payment") +
+    const bool waits = run.is_owed && !has_checks, has_payments = has_checks || (!waits && run.later.empty());
+    std::string text = run.paid ? std::to_string(run.paid) + (has_payments ? " payment" : " statement") +
                                       (run.paid == 1 ? " made." : "s made.")
                                 : "Nobody was paid.";
     if (waits) text += "\rNo checks yet: the statements are on hold. Whoever may pay them does so on Checks.";
@@ -557,7 +557,7 @@ void tell(const Run& run, bool has_checks, const std::string& waiting)
     for (const std::string& name : run.had_too_much)
         text += "\rHas had more than the crop is worth, and gets no check: " + name;
     text += waiting;
-    if (has_checks && !run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
+    if (!run.later.empty()) text += "\rNo check yet for those who are paid later: " + run.later;
     message(MSGF_NOTE, text.substr(0, 900).c_str());
 }
 
@@ -609,8 +609,10 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         else if (due.left(kind, fraction) < 0)
             run.had_too_much.push_back(name);
         else if (++run.paid; due.left(kind, fraction) > 0) {
-            run.is_owed = true;
-            if (is_paid_later(dbcur, due.contract, due.payee.name)) run.later += (run.later.empty() ? "" : ", ") + name;
+            if (is_paid_later(dbcur, due.contract, due.payee.name))
+                run.later += (run.later.empty() ? "" : ", ") + name;
+            else
+                run.is_owed = true;
         }
     }
     reset_ctrlc();
