@@ -11,6 +11,7 @@
 #include "../lines/varieties.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
+#include "rec/name.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
 
@@ -185,6 +186,18 @@ void SeedBill::ask_about_trucks(u16 line)
     show_variance(line);
 }
 
+// Their names, where this vendor isn't among them. Contracts say who shares them.
+std::string SeedBill::brought_by_others(std::span<const seed::Unbilled> loads) const
+{
+    std::set<std::string> names;
+    for (const seed::Unbilled& load : loads) {
+        const DMA by = load.contract ? 0 : seed::brought_by(dbcur, load.receiver);
+        if (!by || by == rlget(nullptr, p_.p_NM, 0)) return "";
+        names.insert(text_in(Record(rcred(dbcur, by)), rec::name::full_name));
+    }
+    return seed::CostRuns::named(names);
+}
+
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
@@ -227,11 +240,14 @@ void SeedBill::tell_what_came()
             numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
             is_counted |= load.contract == order;
         }
+        const std::string others = brought_by_others(meant);
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
+                                 (others.empty() ? "" : " from " + others) +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text, is_told);
         if (is_new && !is_told)
-            answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
+            answer->second =
+                (is_void() || !others.empty() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (answer->second && !is_void() && ask_about_rest(line, missing_on(line, meant))) {
             last = lines();
             now = typed_bill();

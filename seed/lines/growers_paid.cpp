@@ -588,11 +588,12 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
     return loads;
 }
 
-static bool comes_from_somebody(u16 dbcur, MMD* receiver)
+DMA brought_by(u16 dbcur, DMA address)
 {
-    const Record document = linked(dbcur, receiver, rec::process::gj),
-                 entry = document ? entry_of(dbcur, document) : Record();
-    return entry && rlget(entry, rec::tj::name, 1);
+    const Record receiver(rcredf(dbcur, address, ps::file)),
+        document = receiver ? linked(dbcur, receiver, ps::gj) : Record(),
+        entry = document ? entry_of(dbcur, document) : Record();
+    return entry ? rlget(entry, rec::tj::name, 1) : 0;
 }
 
 std::string still_to_pay(u16 dbcur, DMA lot)
@@ -605,9 +606,8 @@ std::string still_to_pay(u16 dbcur, DMA lot)
         if (is_grown && load.quantity > 0 && growers_wait && growers_wait(load.contract, lot))
             return "Growers have delivered it and wait for their money";
         if (is_grown || load.quantity <= 0) continue;
-        const Record receiver(rcred(dbcur, load.receiver));
-        if (order || load.cents || comes_from_somebody(dbcur, receiver))  // own produce has no bill
-            receivers.insert(text_in(receiver, ps::number));
+        if (order || load.cents || brought_by(dbcur, load.receiver))  // own produce has no bill
+            receivers.insert(text_in(Record(rcred(dbcur, load.receiver)), ps::number));
     }
     return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + CostRuns::named(receivers);
 }

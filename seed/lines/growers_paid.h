@@ -52,6 +52,7 @@ struct Unbilled {
 };
 // Of which no other bill is, and this vendor's may be, or anybody's (0).
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
+DMA brought_by(u16 dbcur, DMA receiver);       // whom that names; 0: nobody
 std::string still_to_pay(u16 dbcur, DMA lot);  // who waits for money, or which bill is to come; empty: none
 // Which of them a bill for so much may be for: the one that brought just that, or any.
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
