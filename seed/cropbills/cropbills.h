@@ -223,6 +223,7 @@ private:
     void part_rest(u16 line, i64 missing);
     i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
+    void ask_about_credits();
     void ask_about_freight();
     bool has_strange_price();
     UnitPrice expected_cost(u16 line, const Seed& seed, bool& has_come) const;

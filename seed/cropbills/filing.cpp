@@ -397,6 +397,34 @@ UnitPrice SeedBill::expected_cost(u16 line, const Seed& seed, bool& has_come) co
     return price ? price : cost_received(dbcur, seed, in);
 }
 
+// A minus before the price, where what goes back has one before its number: no seed comes for less than nothing. It goes
+// back, or the vendor gives money back for what stays.
+void SeedBill::ask_about_credits()
+{
+    constexpr u32 discount = 0x2000;  // where it stands in the lot's cost
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const u32 flags = btflag(text_of(p_.p_LC, line));
+        const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
+        if (!seed.lot || amount >= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
+            continue;
+        const bool is_counted = !is_blank(text_of(p_.p_QO, line)) || !is_blank(text_of(p_.p_QR, line));
+        const bool may_go = price_of_all(usual_cost(seed, measure_on(line)), Quantity(quantity)) < -2 * amount;
+        const std::string text = "Does " + trade::quantity_text(quantity) + " of " + seed::seed_text(dbcur, seed) +
+                                 " go back to the vendor?\rAfter No it stays, and costs less";
+        if (is_counted && (may_go ? yesno : noyes)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF) {
+            for (const u16 column : {p_.p_QO, p_.p_QR})
+                if (!is_blank(text_of(column, line)))
+                    seed::put_counted(column, line, -i64(quantity_in(text_of(column, line))));
+            show_cost(line, UnitPrice(-i64(price_at(p_.p_UP, line))));
+        } else {
+            set_line(p_.p_LC, line, flagtb(flags | f_not_here | (flags & f_elements ? 0 : discount)));
+            set_link(p_.p_PO, line, "", 0);  // it was counted there when it came
+        }
+        show_variance(line);
+    }
+}
+
 // A trucker names the lot, and how much he has carried, or only what he gets, as does a vendor who bills the way of his seed
 // later. Nothing else costs so little beside what is there, or says what all of it comes to and not how much that is. Where
 // the vendor's seed counts in bags, that is rather the price of a pound.
@@ -479,6 +507,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    ask_about_credits();
     if (!tells_what_never_came()) return true;
     ask_about_freight();
     if (has_strange_price() || repeats_stock()) return true;
