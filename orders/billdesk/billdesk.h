@@ -94,6 +94,7 @@ private:
     bool user_bills_further(MMD* order) const;
     bool charges_freight_again(ctext what) const;
     bool refuses_what_order_brought() const;
+    bool brings_what_goes_back();
 
     std::string order_beside_;  // that has the same goods open, as it is told
 };

@@ -74,6 +74,26 @@ bool Bill::refuses_what_order_brought() const
                                        .c_str());
 }
 
+// A minus before the price brings as many as any bill does, for less than nothing.
+bool Bill::brings_what_goes_back()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Goods goods = linked_goods(p_.p_IN, line);
+        const Record item(goods.item ? rcred(dbcur, goods.item) : nullptr);
+        if (!item || !may_run_out(item) || counted(line) <= 0 || cents_at(p_.p_AM, line) >= 0 ||
+            line_on_file(p_.p_IN, line) || is_bought_for_use(dbcur, goods, rlget(nullptr, p_.p_AC, line)))
+            continue;
+        const std::string more = quantity_text(counted(line)),
+                          text = "?" + more + " more " + text_in(item, rec::inv::number) +
+                                 " would be in stock.\rWhat goes back has a minus before its number: -" + more +
+                                 ".\rMoney back is typed without the item - file anyway";
+        if (user_agrees(text.c_str())) continue;
+        go_to(pws, p_.p_QR, line);
+        return true;
+    }
+    return false;
+}
+
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -97,7 +117,7 @@ bool Bill::refuses()
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
+    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back()) return true;
     const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0) && cents_at(p_.p_TT, 0) >= 0;
     order_beside_ = is_new ? told_of_order_beside(*this, purchase_orders, p_.p_IN, p_.p_DS, lines()) : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
