@@ -313,7 +313,9 @@ void note_place(PWS* pws)
         return is_amount(pws, other) && !has_text(other, line) && is_needed(pws, other);
     };
     const bool is_open = is_empty || (!is_brought_in(pws, list, line) && any_column(pws, list, is_lacking));
-    const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_open && !is_begun);
+    // What a list below proposes, as what is paid for the goods, waits to be typed.
+    const bool is_elsewhere = has_left_off(pws) && list != group_of(pws, left_off.column);
+    const bool is_new = list && (is_led_in ? is_empty || !is_begun : (is_open || is_elsewhere) && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
     // Who has filled in what stands before it is led to what follows now.
