@@ -408,6 +408,19 @@ void begin_next_line(PWS* pws)
     pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
 }
 
+// Who says on one line in how many boxes the goods come does so on the next one, too: only other figures lie between them
+// and how many there are.
+static void count_as_before(PWS* pws, u16 list, u16 line)
+{
+    const u16 to = pws->G_prompt, first = first_typed(pws, list, line);
+    if (!first || !is_free(pws, first, pws->G_fldlin)) return;
+    const auto edge = [&](u16 column) { return record_of(pws, column)->value_box.x; };
+    const auto parts_them = [&](u16 column) {
+        return edge(column) >= edge(first) && edge(column) <= edge(to) && !is_amount(pws, column);
+    };
+    if (edge(first) < edge(to) && !any_column(pws, list, parts_them)) pws->G_prompt = first;
+}
+
 // Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
 // something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line. So
 // does he who comes into the list from outside, by Tab, too, as from a customer who was put right.
@@ -431,6 +444,7 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
         pws->G_fldlin = line;
         return;
     }
+    if (is_in_list && pws->G_fldlin > line) count_as_before(pws, list, line);
     const bool is_open = is_unfinished(pws, column, line);
     const auto waits_there = [&] {
         const u16 below = pws->G_fldlin;
