@@ -241,6 +241,7 @@ private:
     i64 owed_more() const;
     void warn_of_limit();
 
+    bool sells_what_comes_back();
     bool refuses_without_account();
 
     // Seed

@@ -1,5 +1,6 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "../../seed/lines/cost_runs.h"
 #include "../../trade/stacks.h"
 #include "../../trade/payments.h"
@@ -50,6 +51,25 @@ Placing Invoice::placing() const
     return Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
 }
 
+// A minus before the price lets as many go as any sale does, for less than nothing.
+bool Invoice::sells_what_comes_back()
+{
+    for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {
+        const Record item = own_.sells_seed ? Record() : item_at(line);
+        const bool is_stocked =
+            own_.sells_seed ? seed_at(line).lot != 0 : item && may_run_out(item) && !is_certificate(item);
+        if (!is_stocked || counted(line) <= 0 || cents_at(p_.p_XP, line) >= 0 || line_on_file(p_.p_IN, line)) continue;
+        const std::string more = quantity_text(counted(line)),
+                          text = "?" + more + " more of " + text_in(nullptr, p_.p_IN, line) +
+                                 " would leave the stock.\rWhat comes back has a minus before its number: -" + more +
+                                 ".\rMoney back is typed without the item - file anyway";
+        if (user_agrees(text.c_str())) continue;
+        go_to(pws, p_.p_ND, line);
+        return true;
+    }
+    return false;
+}
+
 bool Invoice::refuses()
 {
     if (own_.pos_mode) sell_to_anyone();
@@ -71,7 +91,7 @@ bool Invoice::refuses()
         if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
             return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
     }
-    if (own_.sells_seed && refuses_strange_price()) return true;
+    if (sells_what_comes_back() || (own_.sells_seed && refuses_strange_price())) return true;
     if (own_.sells_seed && !own_.record && cents_at(p_.p_GT, 0) && refuses_free_seed()) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
