@@ -251,7 +251,7 @@ void System::leave()
             if (round % 40 == 0) command("quit");       // a question that was up already may have called it off
             const bool told = !ask("message").empty();  // asked first: a question that comes now is none to put away
             if (const std::string question = ask("question"); !question.empty())
-                command(question.find("Quit") == question.npos ? "text Y" : "text Q");  // "Delete or Quit (D Q)"
+                command(question.find("Delete or Quit") == question.npos ? "text Y" : "text Q");
             else if (told)
                 command("key 13");
             usleep(round < 20 ? 5000 : 50000);
