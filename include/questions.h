@@ -14,10 +14,11 @@ constexpr QuestionKind question_kinds[] = {{"text", "********************", 160,
                                            {"lot", "*********************************************************", 460, 0},
                                            {"letter", "*", 20, PA_UPPER},
                                            {"date", "##/##/####", 90, PA_DATE},
-                                           // Up to which a list looks back: 1231, typed in January, is over.
                                            {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
-                                           {"last_day", "##/##/####", 90, PA_DATE | PAH_DATED},
-                                           // Up to which it looks ahead: 0110, typed in December, is still to come.
+                                           // A list looks back: 1231 and 0331, typed in January, are over.
+                                           {"last_date", "##/##/####", 90, PA_DATE | PAH_LISTED},
+                                           {"last_day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_LISTED},
+                                           // Or ahead: 0110, typed in December, is still to come.
                                            {"date_ahead", "##/##/####", 90, PA_DATE | PAH_AHEAD},
                                            {"day_ahead", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_AHEAD},
                                            {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},

@@ -53,16 +53,19 @@ static u16 day_before(const Edit& e, u16 last)
     for (u16 i = e.is_prompt_line() ? e.pws->G_prompt : u16(0); i > 1;) {
         const prompt_c* p = e.pws->pmtrec[--i];
         const u64 kind = p ? p->action & fits_its_year : 0;
-        if (kind != PAH_DATED && kind != PAH_NEAR && kind != PAH_AHEAD) continue;
+        const bool begins = !kind || kind == PAH_DATED || kind == PAH_NEAR || kind == PAH_AHEAD;
+        if (!p || !(p->action & PA_DATE) || !begins) continue;
         if (const u16 day = dttos(fdget(nullptr, i, p->lines > 1 ? e.pws->G_fldlin : u16(1)))) return day;
     }
     return last;
 }
 
+static u64 fitting_its_year(const Edit& e) { return u64(e.f->options2) << 32 & fits_its_year; }
+
 // What a day without a year is for says which one it has: the first that is no more than so many days back from another.
 static void take_fitting_year(const Edit& e, std::string& date)
 {
-    const u64 kind = u64(e.f->options2) << 32 & fits_its_year;
+    const u64 kind = fitting_its_year(e);
     if (!kind) return;
     const u16 today = gbl->G_sys_date, last = dttos(last_date(e, 8).c_str());
     u16 from = today;
@@ -71,18 +74,21 @@ static void take_fitting_year(const Edit& e, std::string& date)
         std::string day = date.replace(4, 4, std::to_string(year));
         return mend_day(day) ? dttos(day.c_str()) - from : 0;
     };
-    if (kind == PAH_DATED) {  // an old one may be typed, too, among others of its time
-        constexpr int month = 31;
+    const u16 first = kind == PAH_LISTED ? day_before(e, 0) : u16(0);
+    const bool is_dated = kind == PAH_DATED || (kind == PAH_LISTED && !first);
+    if (is_dated) {  // an old one may be typed, too, among others of its time
+        constexpr int month = 31, half_a_year = 183;
         year = year_of(last);
         const int ahead = days_ahead();
         // In January those of the next weeks follow December's.
         const bool was_last_year = year < year_of(today) && !is_far_from_today(last);
-        year += (was_last_year && ahead <= month - 365) - (ahead > 183);
+        year += (was_last_year && ahead <= month - 365) - (ahead > (kind == PAH_LISTED ? month : half_a_year));
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;
         if (kind == PAH_AHEAD || kind == PAH_DUE) most_back = 61;
         if (kind == PAH_BEHIND || kind == PAH_DUE) from = day_before(e, last);
+        if (first) from = first;
         year = year_of(from);
         const int ahead = days_ahead();
         year += (ahead < -most_back) - (ahead > 366 - most_back);
@@ -95,8 +101,8 @@ static void take_fitting_year(const Edit& e, std::string& date)
 bool tell_other_year(const Edit& e)
 {
     const u16 day = dttos(e.f->value);
-    if (e.is_high(PAH_BEHIND | PAH_AHEAD) || !day || !gbl->G_sys_date || !is_far_from_today(day) ||
-        year_of(day) == year_of(gbl->G_sys_date))
+    if (e.is_high(PAH_BEHIND | PAH_AHEAD) || fitting_its_year(e) == PAH_LISTED || !day || !gbl->G_sys_date ||
+        !is_far_from_today(day) || year_of(day) == year_of(gbl->G_sys_date))
         return false;
     errmsg(MSGF_BOX, ("?" + far_from_today(day)).c_str());
     return true;
