@@ -37,11 +37,13 @@ void Process::enter_unit()
     const Side& side = side_of(pws->G_prompt);
     const u16 line = pws->G_fldlin;
     const std::string package = text_in(nullptr, at(side.package), line), typed = text_in(nullptr, at(side.unit), line),
-                      before(ctext(pws->G_old_kout).line());
+                      before(ctext(pws->G_old_kout).line()),
+                      own_unit = seed::package_of_own_unit(own_.company_defaults, typed);
     const Seed seed = seed_at(side, line);
     if (typed == before || before.empty() || !seed.variety) return;
     // A unit that counts packages is told by the package beside it; any other text is itself what is in one.
-    const auto from = measure_typed({0, package}, before), to = measure_typed({0, package}, typed);
+    const auto from = measure_typed({0, package}, before),
+               to = own_unit.empty() ? measure_typed({0, package}, typed) : std::optional(Measure{'E', own_unit});
     const bool is_known = from && to;
     const i64 counted = number_at(side.quantity, line);
     const auto as_counted =
@@ -52,6 +54,8 @@ void Process::enter_unit()
         message(MSGF_TIMED, "This seed can't be counted in that unit");
         return go_to(pws, at(side.unit), line);
     }
+    if (to->unit) set_line(at(side.unit), line, std::string{char(to->unit)}.c_str());  // as it is filed
+    if (to->package != package) set_line(at(side.package), line, to->package.c_str());
     put_number(side.quantity, line, *quantity);
     as_counted.note();
     convert_cost(side, line, *from, *to);
@@ -60,7 +64,7 @@ void Process::enter_unit()
     // Who has typed 40 and then that they are bags has 40 pounds, and may not see it.
     if (*quantity != counted)
         message(MSGF_TIMED, ("The same seed: " + trade::quantity_text(counted) + " " + before + " are " +
-                             trade::quantity_text(*quantity) + " " + typed)
+                             trade::quantity_text(*quantity) + " " + (own_unit.empty() ? typed : own_unit))
                                 .c_str());
 }
 

@@ -382,6 +382,15 @@ bool takes_package(PWS* pws, const Seed& seed)
            refuse_typed(pws, no_thousands);
 }
 
+std::string package_of_own_unit(MMD* company, std::string_view typed)
+{
+    if (typed.size() != 1 || !std::isdigit(uchar(typed[0]))) return "";
+    uchar package[100];
+    const std::string digit(typed);
+    if (!get_pref(company, -1, ("UOM" + digit).c_str(), package)[0]) get_pref(company, -1, digit.c_str(), package);
+    return reinterpret_cast<char*>(package);
+}
+
 uchar unit_typed(std::string_view text)
 {
     const std::optional<Measure> typed = measure_typed({}, text);

@@ -44,6 +44,9 @@ Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with wh
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
 Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
+// "3" stands for a unit of the company's own: each in a package of its setting. Empty: it has none of that name.
+std::string package_of_own_unit(MMD* company, std::string_view typed);
+
 // To whom types one that nobody can measure.
 constexpr char no_measure[] = "Nobody can say how much that is. Type 100L for a hundred pounds.",
                no_package[] = "Nobody can say how much is in that. Type 50LB for a bag of fifty pounds.",

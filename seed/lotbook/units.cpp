@@ -62,17 +62,13 @@ void Lot::note_unit()
     cpn(now.package.c_str(), own_.package, 99);
 }
 
-// "3" stands for a unit of the company's own: each in a package of its setting.
 bool Lot::takes_own_unit(uchar digit)
 {
-    uchar package[100];
-    const std::string key{char(digit)};
-    MMD* const company = own_.company_defaults;
-    if (!get_pref(company, -1, ("UOM" + key).c_str(), package)[0] && !get_pref(company, -1, key.c_str(), package)[0])
-        return false;
+    const std::string package = seed::package_of_own_unit(own_.company_defaults, std::string{char(digit)});
+    if (package.empty()) return false;
     set(p_.p_UM, "E");
     cpn("E", pws->G_kout, 2049);
-    set(p_.p_HP, package);
+    set(p_.p_HP, package.c_str());
     return true;
 }
 
