@@ -144,7 +144,10 @@ public:
     seed::Remeasured cost_on(const Side& side, u16 line, const Measure& in) const;
     void convert_cost(const Side& side, u16 line, const Measure& from, const Measure& to);
     UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
+    u16 proposed_output(u16 line) const;
     void drop_output(u16 line);
+    void make_room_for_output(u16 line);
+    void double_output(u16 line);
     void follow_packed();
     void enter_package();
     void enter_quantity();
@@ -213,7 +216,7 @@ private:
     std::vector<Record> contracts_behind(const Seed& seed) const;
     Record contract_behind(const Seed& seed) const;
     void move_contracts(u16 from, u16 until);
-    void open_contract(u16 line);
+    void open_contract(u16 line, u16 until);
     void find_contract_of(const Seed& seed, u16 line);
     void find_contracts_of_order();
     void copy_seed_to_output(u16 line);

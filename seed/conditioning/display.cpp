@@ -74,10 +74,10 @@ void Process::double_line()
     }
     const Side& side = side_of(pws->G_prompt);
     if (!has_cursor(columns(side))) return;
-    if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) open_contract(pws->G_fldlin);
+    if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) make_room_for_output(pws->G_fldlin);
     if (!double_in_list(*this)) return;
-    const u16 line = pws->G_fldlin, behind = u16(rllin(nullptr, p_.p_GC) + 1);
-    if (&side == &in) move_contracts(std::max(behind, line), line);
+    const u16 line = pws->G_fldlin;
+    if (&side == &in) double_output(line);
     if (&side == &out) begin_load(u16(line + 1));
     follow_lines();
     if (on_screen(p_.p_NW)) follow_loads();

@@ -209,12 +209,12 @@ void Process::move_contracts(u16 from, u16 until)
     }
 }
 
-// Other seed is about to go in above that line.
-void Process::open_contract(u16 line)
+// Those from that line until the other one move down.
+void Process::open_contract(u16 line, u16 until)
 {
-    const u16 last = rllin(nullptr, p_.p_GC);
-    if (has_one_contract() || !operation().cleans || line > last || !is_proposal(p_.p_GC, line)) return;
-    move_contracts(u16(last + 1), line);
+    if (has_one_contract() || !operation().cleans) return;
+    if (line > rllin(nullptr, p_.p_GC) || !is_proposal(p_.p_GC, line)) return;
+    move_contracts(until, line);
     set_link(p_.p_GC, line, "", 0);
 }
 

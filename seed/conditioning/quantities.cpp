@@ -218,10 +218,10 @@ UnitPrice Process::cost_of_input(u16 line, u16 output) const
     return cost_in(seed_at(in, line), cost, measure_at(in, line), measure_at(out, output)).value_or(cost);
 }
 
-// What was only proposed to come out of a line goes with it.
-void Process::drop_output(u16 line)
+// What was only proposed to come out beside that line; where somebody has typed another output, the next one that was. So
+// those below stay beside theirs. 0 = none.
+u16 Process::proposed_output(u16 line) const
 {
-    if (is_on(Plant::compose)) return;
     const Operation done = operation();
     const auto is_only_proposed = [&](u16 of) {
         return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) && seed_at(out, of).lot == seed_at(in, of).lot &&
@@ -229,12 +229,38 @@ void Process::drop_output(u16 line)
                 follows_input(done, of, number_at(in.quantity, of)));
     };
     const u16 last = lines(in);
-    u16 gone = line;  // where somebody has typed another output, the next proposed one: those below stay beside theirs
-    while (gone <= last && !is_only_proposed(gone)) ++gone;
-    if (gone > last || (gone != line && lines(out) != last)) gone = 0;
-    move_contracts(line, gone ? gone : u16(std::max(last, rllin(nullptr, p_.p_GC)) + 1));
+    u16 found = line;
+    while (found <= last && !is_only_proposed(found)) ++found;
+    return found > last || (found != line && lines(out) != last) ? u16(0) : found;
+}
+
+// It goes with what went in. So does the room that was made for it.
+void Process::drop_output(u16 line)
+{
+    if (is_on(Plant::compose)) return;
+    const bool is_room = line <= lines(out) && !seed_at(in, line).variety && !seed_at(out, line).variety;
+    const u16 gone = is_room ? line : proposed_output(line);
+    move_contracts(line, gone ? gone : u16(std::max(lines(in), rllin(nullptr, p_.p_GC)) + 1));
     if (!gone) return;
     for (const u16 column : columns(out)) remove_line({column, column}, gone);
+    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+}
+
+// Other seed is about to go in above that line.
+void Process::make_room_for_output(u16 line)
+{
+    const u16 opened = is_on(Plant::compose) ? u16(0) : proposed_output(line);
+    for (const u16 column : opened ? columns(out) : std::vector<u16>()) open_line({column, column}, opened);
+    open_contract(line, opened ? opened : u16(rllin(nullptr, p_.p_GC) + 1));
+    for (const u16 column : opened ? columns(out) : std::vector<u16>()) prompt(PF_VALUE, column);
+}
+
+// As much goes in once more.
+void Process::double_output(u16 line)
+{
+    const u16 behind = u16(rllin(nullptr, p_.p_GC) + 1);
+    if (is_on(Plant::compose) || proposed_output(line) != line) return move_contracts(std::max(behind, line), line);
+    for (const u16 column : columns(out)) double_columns(block, {column, column}, line);
     for (const u16 column : columns(out)) prompt(PF_VALUE, column);
 }
 
