@@ -6,6 +6,8 @@
 #include "workspace.h"
 #include "guards.h"
 
+constexpr u32 DIR_UNASKED = 0x1000;  // among its flags
+
 struct ListedColumn {
     const char* heading;
     u32 format;  // COL_
@@ -40,6 +42,7 @@ public:
     bool empty() const { return rows_ == 0; }
 
     void comes_back() { map_.flags |= DIR_COMES_BACK; }  // before the first row is added
+    void comes_unasked() { map_.flags |= DIR_UNASKED; }  // behind a choice that somebody has asked for; too
 
     void add(DMA value, std::initializer_list<ctext> texts)
     {

@@ -1,6 +1,7 @@
 // Pick lists. The caller hands over row by row while the list, the screen DIRECTORY, already runs on a thread and in a
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
+#include "picklist.h"
 #include "table.h"
 #include "scanner.h"
 #include "unseen.h"
@@ -94,7 +95,8 @@ void open_screen(Listed& list)
     list.stood = ctext(pws->G_old_kout).line();
     list.scan_lead = scan_lead_at(pws, pws->G_prompt);
     list.asks = !(list.flags().load() & DIR_SEVERAL) && typed.find_first_not_of(".*") != typed.npos;
-    list.unasked = pws->aux_inp.exit_code < EXIT_CHAR && pws->kchar != KEY_STAR && !typed.starts_with('*');
+    const bool has_asked = pws->aux_inp.exit_code >= EXIT_CHAR || pws->kchar == KEY_STAR || typed.starts_with('*');
+    list.unasked = !has_asked || list.flags().load() & DIR_UNASKED;
     const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
     screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
     if (waits) pws->G_9control |= GC9_WAIT_CHILD;

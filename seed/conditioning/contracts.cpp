@@ -725,6 +725,7 @@ std::string Process::choose_open_receipt()
                    {"Lot", COL_TEXT, 150},
                    {"Variety", COL_TEXT, 200}},
                   24);
+    if (pws->G_prompt == p_.p_GC) list.comes_unasked();  // whoever has said the contract types what the truck weighs
     reset_ctrlc();
     const auto add = [&](DMA address) {
         const Record receipt(rcredf(dbcur, address, file()));
