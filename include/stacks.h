@@ -21,6 +21,8 @@ struct HayMove {
 DMA find_stack(u16 dbcur, u32 flags, const StackFilter& filter = {});
 Numbered stacks_on_file(u16 dbcur, const StackFilter& filter = {});        // as lists show them, with what is left
 std::string whose_stack(u16 dbcur, DMA stack, const StackFilter& filter);  // in words; empty: theirs, or nobody's
+// What a ton of it cost when that purchase came; 0, or one that brought nothing: what it costs now.
+i32 ton_price_before(MMD* stack, DMA invoice);
 // False: another user holds the stack. One that was deleted has nothing left to move.
 bool move_hay(u16 dbcur, const HayMove& move);
 bool take_back_hay(u16 dbcur, const HayMove& move);

@@ -13,12 +13,14 @@ namespace balebuy
 
 // ---- Stacks
 
+// What this bill has made of a stack's price was agreed, and isn't the stack's.
 i64 HayPurchase::price_of_stacks(u16 line, DMA source) const
 {
+    const DMA filed = own_.record ? own_.record->MMD_RCD->RCD_mlDMA : 0;
     i64 price = 0;
     for (const DMA address : {source, rlget(nullptr, p_.p_TS, line)})
         if (const Record stack(address && !price ? rcred(dbcur, address) : nullptr); stack)
-            price = fixget<i32>(stack, rec::stack::ton_price);
+            price = ton_price_before(stack, filed);
     return price;
 }
 

@@ -177,6 +177,13 @@ std::string whose_stack(u16 dbcur, DMA address, const StackFilter& filter)
     return !stack || hay_stacks(dbcur, filter).is_wanted(stack) ? "" : whose(dbcur, stack, filter);
 }
 
+i32 ton_price_before(MMD* stack, DMA invoice)
+{
+    const u16 line = invoice ? place_of(stack, invoice) : u16(0);
+    const std::string before = line ? line_of(stack, rec::stack::price_before, line) : "";
+    return before.empty() ? fixget<i32>(stack, rec::stack::ton_price) : i32(s8btd(before.c_str()));
+}
+
 static bool change_stack(u16 dbcur, DMA address, const std::function<void(MMD*)>& change)
 {
     if (!address) return true;
