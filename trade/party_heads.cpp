@@ -5,6 +5,7 @@
 #include "sales_terms.h"
 #include "rec/ar.h"
 #include "rec/company.h"
+#include "rec/item_si.h"
 #include "rec/name.h"
 
 namespace trade
@@ -128,6 +129,13 @@ void leave_address(const Kept& m, u16 address)
     if ((last || m.block.agreed_with) && m.block.typed_on.test(address)) return;
     set(address, "");
     m.block.typed_on.reset(address);
+}
+
+void name_seller(const Kept& m, u16 prompt_number, MMD* sale)
+{
+    if (!on_screen(prompt_number) || m.block.record || m.block.typed_on.test(prompt_number)) return;
+    const PartyHead seller = head_name(m.dbcur, prompt_number, sale, rec::item_si::salesman);
+    set_link(prompt_number, 0, seller.text.c_str(), seller.link);
 }
 
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)

@@ -56,6 +56,9 @@ void leave_places(const Kept& m, u16 ship_to, MMD* now);
 // An address for this once is that of whoever it was typed for.
 void leave_address(const Kept& m, u16 address);
 
+// What comes back had counted for whoever sold it, and not for the one who usually sells to this customer.
+void name_seller(const Kept& m, u16 salesman, MMD* sale);
+
 struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;
     u16 their_order = 0;  // under his number: nobody else's

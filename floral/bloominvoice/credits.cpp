@@ -197,6 +197,7 @@ void Invoice::enter_credited()
     }
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
+    name_seller(*this, p_.p_SM, invoice.record);
     take_credited_accounts();
     read_tax();
     count_seed();

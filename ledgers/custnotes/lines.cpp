@@ -1,6 +1,7 @@
 // The lines of a customer's memo: at his prices, or as they stood on the invoice, with the cost of their goods.
 #include "custnotes.h"
 #include "../../document/proposals.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sold.h"
 #include "rec/inv.h"
 
@@ -195,6 +196,7 @@ void CustomerMemo::keep_kit_price(u16 kit)
 void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
     drop_card_words();
+    name_seller(*this, p_.p_SM, invoice.document);
     for (u16 line = 1; line <= last; ++line) keep_kit_price(line);
     const i64 in_cash = posted_amount(invoice, rec::item_si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
