@@ -110,7 +110,8 @@ bool Invoice::refuses()
         (!own_.charge[0] && (supply.refuses_overspent_certificate() || supply.refuses_spent_certificate())))
         return true;
     show_totals(true);
-    if (refuses_without_account() || supply.refuses_rest_of_certificate()) return true;
+    if (refuses_without_account() || supply.refuses_rest_of_certificate() || supply.refuses_certificate_as_card())
+        return true;
     if (!own_.pos_mode && refuses_overpaid(*this, p_.p_GT, p_.p_CA, paid_by_others())) return true;
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
         cards.refuses_declined_card() || refuses_debt_beyond_limit())

@@ -190,6 +190,23 @@ bool Supply::refuses_overspent_certificate()
     return false;
 }
 
+// Nothing would be taken off it, and he could spend it once more.
+bool Supply::refuses_certificate_as_card()
+{
+    const u16 last = own_.pos_mode && !own_.record ? fdlin(nullptr, p_.p_BN) : u16(0);
+    for (u16 line = 1; line <= last; ++line) {
+        const std::string number = text_in(nullptr, p_.p_BN, line);
+        if (m_.till.kind_of_tender(line) != '4' || number.empty()) continue;
+        const DMA found = find_text(m_.dbcur, gbl->invauxix1[m_.dbcur], number.c_str());
+        const Record part(found ? rcredf(m_.dbcur, found, gbl->invauxfile[m_.dbcur]) : nullptr);
+        if (part && fixget<u16>(part, rec::aux::flags) & rec::aux::f_amount)
+            return refuse(
+                m_, p_.p_BN,
+                (number + " is a gift certificate. It pays as an item, with a minus before its price.").c_str(), line);
+    }
+    return false;
+}
+
 // It pays the sale and keeps the rest, which would be taken out of the drawer or off what he owes; also when some of the
 // goods come back. What memos have given back of the sale, he must have paid otherwise. Who wants the rest in cash gives
 // the certificate back for it, and buys nothing with it.

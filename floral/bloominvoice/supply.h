@@ -25,6 +25,7 @@ public:
     bool refuses_overspent_certificate();
     bool refuses_rest_of_certificate();  // beyond what the sale comes to
     bool refuses_certificate_without_number();
+    bool refuses_certificate_as_card();
     bool refuses_spent_certificate();  // that was sold here, for less now
     bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
 
