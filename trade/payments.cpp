@@ -717,6 +717,12 @@ bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, co
     return true;
 }
 
+bool refuses_mark_of_paid(Posted& m, bool is_paid)
+{
+    const bool is_marked = m.block.typed_on.test(m.pmt.p_FL) && typed_status(m) & ~m.status() & rec::doc::f_paid;
+    return is_marked && !is_paid && refuse(m, m.pmt.p_FL, "The flag 1 comes by itself, once all of it is paid.");
+}
+
 std::string PayingDocument::described_by() const { return text_in(nullptr, columns().address); }
 bool PayingDocument::is_overtaken() const { return pays_void_invoice(*this, columns()); }
 i32 PayingDocument::search_own(const Filed& filed, u16) { return match_nets(*this, columns(), filed); }

@@ -296,6 +296,7 @@ bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payment
 // It is somebody else's now, or owed on another account or to another profit center, while its payments stay where they
 // are. Asked about; true when it shall wait.
 bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, const GL& owed_on);
+bool refuses_mark_of_paid(Posted& m, bool is_paid);  // typed among its flags, while it stays open
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
 // did, whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);

@@ -96,6 +96,9 @@ bool Invoice::refuses()
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
         return refuse(*this, p_.p_TR, "Seed is kept for a customer by a sales order, not by a layaway.");
+    const u32 marked = own_.typed_on[p_.p_FL] ? typed_status(*this) & ~status() : 0;
+    if (marked & si::f_layaway && !(own_.payment.terms_flags & TERMS_LAYAWAY))
+        return refuse(*this, p_.p_TR, "To put goods by, type LAYAWAY at Terms.");  // its goods would leave
     const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
     if (becomes_layaway && rllin(own_.record, si::payments))
         return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
@@ -112,6 +115,7 @@ bool Invoice::refuses()
     show_totals(true);
     if (refuses_without_account() || supply.refuses_rest_of_certificate() || supply.refuses_certificate_as_card())
         return true;
+    if (refuses_mark_of_paid(*this, !cents_at(p_.p_TT, 1))) return true;
     if (!own_.pos_mode && refuses_overpaid(*this, p_.p_GT, p_.p_CA, paid_by_others())) return true;
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
         cards.refuses_declined_card() || refuses_debt_beyond_limit())

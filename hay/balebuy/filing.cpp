@@ -1,5 +1,6 @@
 // What a purchase of hay writes: an entry for each farmer and trucker, and the hay that went from stack to stack.
 #include "balebuy.h"
+#include "../../trade/payments.h"
 #include "../../trade/stacks.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
@@ -85,6 +86,7 @@ bool HayPurchase::refuses()
     if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK) && !moves_hay)
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");
     show_totals();
+    if (refuses_mark_of_paid(*this, is_paid_at_once())) return true;
     return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head());
 }
 

@@ -1,6 +1,7 @@
 // What a purchase of the brokerage writes: its entry, the stacks that list its lines, and the one that takes the hay.
 #include "brokerbuy.h"
 #include "../../trade/hay_contracts.h"
+#include "../../trade/payments.h"
 #include "../../trade/stacks.h"
 #include "rec/broker_pi.h"
 #include "rec/bstack.h"
@@ -43,6 +44,7 @@ bool Purchase::refuses()
         if (lacks_stack(*this, p_.p_IN, line) || lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
     if (lacks_stack(*this, p_.p_ST, 1)) return true;
     show_totals();
+    if (refuses_mark_of_paid(*this, is_paid_at_once())) return true;
     return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head()) || counts_twice();
 }
 

@@ -115,7 +115,7 @@ bool Bill::refuses()
     if (!is_for_freight() && is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
     show_total();
-    if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
+    if (lacks_account(*this, p_.p_FA, p_.p_FC) || refuses_mark_of_paid(*this, is_paid_at_once())) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back()) return true;
     const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0) && cents_at(p_.p_TT, 0) >= 0;

@@ -503,7 +503,7 @@ bool SeedBill::refuses()
         trade::refuses_to_leave_payer(*this, pi::payments, p_.p_TN, account_at(p_.p_TN, 0)))
         return true;
     show_total();
-    if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
+    if (lacks_account(*this, p_.p_FA, p_.p_FC) || trade::refuses_mark_of_paid(*this, is_paid_at_once())) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if ((is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway")) ||
         refuses_orders_drawn_on() || trade::refuses_to_bill_twice(*this, bill_head())) {
