@@ -167,10 +167,12 @@ bool Invoice::period_allows_filing()
 
 const char* Invoice::says_nothing() const
 {
-    for (u16 line = 1; own_.pos_mode && line <= lines();
-         ++line)  // an amount that was meant for what the customer gives
-        if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)))
-            return "A line costs something and says nothing";
+    for (u16 line = 1; own_.pos_mode && line <= lines(); ++line) {
+        const bool takes_back = on_screen(p_.p_MARK) && !is_blank(text_of(p_.p_MARK, line));  // the line for a group
+        if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)) &&
+            !takes_back)
+            return "A line costs something and says nothing";  // an amount that was meant for what the customer gives
+    }
     return says_nothing_of(cents_at(p_.p_GT, 0), "Invoice total is zero");
 }
 

@@ -161,6 +161,9 @@ void CustomerMemo::keep_copy()
 
 void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 {
+    // One line in place of many, and what takes it back: what is given back stands on the lines that they hide.
+    const uchar* const marks = fdget(invoice.document, rec::item_si::markers, from);
+    if (CheckFlagString(marks, "S") || CheckFlagString(marks, "R")) return empty_line(to);
     Memo::copy_line(invoice, from, to);
     set_line(p_.p_TX, to, fdget(invoice.document, rec::item_si::taxable, from));
     const Record item = linked(dbcur, invoice.document, rec::item_si::item, from);
