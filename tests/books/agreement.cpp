@@ -275,9 +275,11 @@ static void add_drawn(Drawn& all, const trade::OrderKind& kind, int invoices, in
         const DMA order = rlget(invoice, order_link, 1);
         const u16 lines =
             std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words), fdlin(invoice, price)});
-        for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line)
-            if (const auto item = of_kind.find({order, counted_as(rlget(invoice, items, line))}); item != of_kind.end())
-                item->second.invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
+        for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line) {
+            const DMA goods = counted_as(rlget(invoice, items, line));
+            if (!goods || of_kind.contains({order, goods}))
+                of_kind[{order, goods}].invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
+        }
     });
     all.merge(of_kind);
 }
@@ -293,14 +295,22 @@ Drawn drawn_on_orders()
     return all;
 }
 
-// What is no longer open was invoiced. More may be open: what a void invoice brought beyond the order counts again.
+// What is no longer open was invoiced, perhaps in words: its item was named later. More may be open: what a void invoice
+// brought beyond the order counts again.
 std::string orders_fault(const Drawn& before)
 {
     std::string fault;
+    std::map<DMA, i64> in_words;  // by order; what no words there have left open
     for (const auto& [key, item] : drawn_on_orders()) {
         const auto& [order, goods] = key;
         const auto then = before.find(key);
-        const i64 invoiced = item.invoiced + (then == before.end() ? 0 : then->second.gone - then->second.invoiced);
+        i64 invoiced = item.invoiced + (then == before.end() ? 0 : then->second.gone - then->second.invoiced);
+        i64& rest = in_words[order];
+        if (!goods) rest = std::max<i64>(invoiced - item.gone, 0);
+        if (const i64 named_later = goods ? std::clamp<i64>(item.gone - invoiced, 0, rest) : 0) {
+            invoiced += named_later;
+            rest -= named_later;
+        }
         if (item.gone < 0 || item.gone > invoiced)
             fault += called(Record(rcred(0, order))) + ", " + (goods ? line_of(Record(rcred(0, goods)), 1) : "words") +
                      ": " + std::to_string(item.gone) + " are no longer open, invoiced were " +
