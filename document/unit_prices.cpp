@@ -57,6 +57,11 @@ UnitPrice filed_price(const uchar* filed)
     return UnitPrice(s8btd(srhc(filed, '.') ? rshift(filed, 4) : ctext(filed)));
 }
 
+bool has_new_minus(MMD* filed, int prices, u16 own)
+{
+    return !own || filed_price(fdget(filed, prices, own)) > UnitPrice();
+}
+
 void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
 {
     if (const int decimals = price_decimals(prompt_number); decimals > 4 && srhc(filed, '.'))

@@ -13,7 +13,9 @@ bool shows_cents(u16 prompt);
 UnitPrice price_at(u16 prompt, u16 line);
 void put_price(u16 prompt, u16 line, UnitPrice price, ctext zero = "0");
 void show_filed_price(u16 prompt, u16 line, const uchar* filed);
-UnitPrice filed_price(const uchar* filed);     // those of prompts with more decimals are filed with their point
+UnitPrice filed_price(const uchar* filed);  // those of prompts with more decimals are filed with their point
+// A minus that stands before a price was typed since the line was filed; own is its number there, 0 that of a new one.
+bool has_new_minus(MMD* filed, int prices, u16 own);
 void fit_price_decimals(Kept& m, u16 prompt);  // to the company's setting, when the screen starts
 
 // Costs, and prices of kits' parts, have four decimals on every screen.

@@ -4,6 +4,7 @@
 #include "on_file.h"
 #include "../../document/history.h"
 #include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/bills.h"
 #include "../../trade/freight.h"
 #include "../../trade/orders.h"
@@ -81,7 +82,8 @@ bool Bill::brings_what_goes_back()
         const Goods goods = linked_goods(p_.p_IN, line);
         const Record item(goods.item ? rcred(dbcur, goods.item) : nullptr);
         if (!item || !may_run_out(item) || counted(line) <= 0 || cents_at(p_.p_AM, line) >= 0 ||
-            line_on_file(p_.p_IN, line) || is_bought_for_use(dbcur, goods, rlget(nullptr, p_.p_AC, line)))
+            !has_new_minus(own_.record, pi::unit_cost, line_on_file(p_.p_IN, line)) ||
+            is_bought_for_use(dbcur, goods, rlget(nullptr, p_.p_AC, line)))
             continue;
         const std::string more = quantity_text(counted(line)),
                           text = "?" + more + " more " + text_in(item, rec::inv::number) +

@@ -406,10 +406,16 @@ void SeedBill::ask_about_credits()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const u32 flags = btflag(text_of(p_.p_LC, line));
         const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
+        const bool had_minus = !has_new_minus(filed_last(), pi::unit_price, line_before(line));
+        const bool is_move = amount && (amount < 0) == (quantity < 0);
+        if (had_minus && is_move && flags & f_not_here && flags & discount) {  // it was a slip
+            set_line(p_.p_LC, line, flagtb(flags & ~(f_not_here | discount)));
+            show_variance(line);
+        }
         const Record variety = seed.lot ? Record() : seed::stocked_variety(dbcur, seed.variety);
         const bool is_stocked =
             seed.lot || (variety && !CheckFlagString(fdget(variety, rec::variety::codes, 1), "NDP"));
-        if (!is_stocked || amount >= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
+        if (!is_stocked || amount >= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || had_minus)
             continue;
         const bool is_counted = !is_blank(text_of(p_.p_QO, line)) || !is_blank(text_of(p_.p_QR, line));
         const bool may_go = price_of_all(usual_cost(seed, measure_on(line)), Quantity(quantity)) < -2 * amount;
