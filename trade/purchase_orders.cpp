@@ -2,13 +2,16 @@
 #include "purchase_orders.h"
 #include "client_steps.h"
 #include "orders.h"
+#include "layouts.h"
 #include "places.h"
+#include "sales_orders.h"
 #include "../document/unit_prices.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/job.h"
 #include "rec/name.h"
+#include "rec/so.h"
 
 namespace trade
 {
@@ -139,7 +142,25 @@ bool PurchaseOrder::refuses()
     const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
     if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     tell_of_cycle(*this, trade::purchase_orders);
+    if (typed_status(*this) & ~status() & STATUS_VOID && leaves_bill("Make it void")) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
     return refuses_lines();
+}
+
+// A broker has the bill as soon as the order goes to its nursery. Without the order he would still owe it, and once more
+// when the goods are ordered again.
+bool PurchaseOrder::leaves_bill(const char* verb) const
+{
+    if (!own_.record) return false;
+    const std::string number = sale_behind(text_in(own_.record, rec::item_po::number));
+    const Record sale(rcred(dbcur, find_text(dbcur, gbl->soix1[dbcur], number.c_str())));
+    const std::vector<DMA> sent = sale ? orders_at_nurseries(dbcur, number) : std::vector<DMA>();
+    if (std::ranges::find(sent, own_.address) == sent.end()) return false;
+    const bool goes_on = !(document_status(dbcur, sale) & rec::so::f_closed);
+    const std::string bills = bills_of_order(dbcur, own_.address, goes_on);
+    return !bills.empty() && !user_agrees(("What was billed for it stays: " + bills + ". " + verb + " anyway").c_str());
 }
 
 // Boxes may have been typed where the goods belong.

@@ -86,6 +86,7 @@ public:
     void touches(Touched& t) const override;
     bool write_own() override;
     bool take_back(Fate) override;
+    bool objects(Fate) override { return leaves_bill("Delete"); }
     void begin_copy() override { count_anew(*this, trade::purchase_orders, p_.p_NC); }
     void keep_copy() override;
     i32 search_own(const Filed& filed, u16 prompt) override;
@@ -103,6 +104,7 @@ private:
     Quantity counted(u16 line) const override;
     void typed(u16 column, u16 line) override;
     bool is_ordered() const override { return true; }
+    bool leaves_bill(const char* verb) const;
 
     DrawnState drawn_;
 };

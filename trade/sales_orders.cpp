@@ -3,6 +3,8 @@
 #include "delivered.h"
 #include "layouts.h"
 #include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/name.h"
 #include "rec/one.h"
@@ -182,6 +184,16 @@ std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order)
             all.push_back(at);
     }
     return all;
+}
+
+std::string bills_of_order(u16 dbcur, DMA purchase_order, bool also_paid)
+{
+    const int others = rec::doc::f_void | rec::doc::f_memo | (also_paid ? 0 : rec::doc::f_paid);
+    std::string numbers;
+    for (Walk bills(dbcur, gbl->piix5[dbcur], purchase_order); const DMA at : bills)
+        if (const Record bill(rcred(dbcur, at)); bill && !(fixget<u16>(bill, rec::item_pi::status) & others))
+            numbers += (numbers.empty() ? "" : ", ") + text_in(bill, rec::item_pi::number);
+    return numbers;
 }
 
 std::string order_at_nursery(u16 dbcur, const std::string& sales_order, DMA nursery)

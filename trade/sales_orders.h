@@ -34,6 +34,8 @@ void store_sources(MMD* document, SourceColumns columns);
 
 // What a flower broker has ordered at nurseries for a sales order, and what is not void: "DV1001-01", "DV1001-02".
 std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order);
+// Its bills that are not void, as "P201, P202".
+std::string bills_of_order(u16 dbcur, DMA purchase_order, bool also_paid);
 std::string order_at_nursery(u16 dbcur, const std::string& sales_order, DMA nursery);  // its number, or which it gets
 // A broker's order, of which nothing has been billed yet, that some of its nurseries have never heard of: as it is told,
 // and asked about, since the customer would pay for what nobody grows. Empty: they have.

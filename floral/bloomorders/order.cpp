@@ -8,8 +8,6 @@
 #include "layouts.h"
 #include "rec/ar.h"
 #include "rec/company.h"
-#include "rec/doc.h"
-#include "rec/item_pi.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
 #include "walk.h"
@@ -314,15 +312,6 @@ bool Order::is_overtaken() const
            refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
 }
 
-static bool has_open_bill(u16 dbcur, DMA purchase_order)
-{
-    for (Walk bills(dbcur, gbl->piix5[dbcur], purchase_order); const DMA at : bills)
-        if (const Record bill(rcred(dbcur, at)); bill && !(fixget<u16>(bill, rec::item_pi::status) &
-                                                           (rec::doc::f_void | rec::doc::f_memo | rec::doc::f_paid)))
-            return true;
-    return false;
-}
-
 // Nurseries go on growing what nobody wants any more, and are owed it, until somebody tells them. When all has gone, the
 // order still says what they get of its customer's money.
 bool Order::stays_for_nurseries(const char* verb) const
@@ -331,7 +320,7 @@ bool Order::stays_for_nurseries(const char* verb) const
     if (flags & so::f_quote) return false;
     std::string numbers;
     for (const DMA at : orders_at_nurseries(dbcur, text_in(own_.record, so::number)))
-        if (!(flags & so::f_closed) || has_open_bill(dbcur, at))
+        if (!(flags & so::f_closed) || !bills_of_order(dbcur, at, false).empty())
             numbers += (numbers.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, at)), rec::item_po::number);
     return !numbers.empty() &&
            !user_agrees(("Its orders at nurseries and their bills stay: " + numbers + ". " + verb + " anyway").c_str());

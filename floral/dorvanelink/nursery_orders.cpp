@@ -285,6 +285,8 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     const auto enter = [&](u16 prompt, u16 line, const std::string& value) { desk.enter(prompt, line, value.c_str()); };
     const u16 shipped = fixget<u16>(order_, item_so::ship_date);
     enter(order::p_NUMBER, 1, sent.number);
+    const std::string flags = desk.text(desk.labelled("FL"));  // "0,1": void and closed
+    if (flags.starts_with('0')) enter(desk.labelled("FL"), 1, flags.substr(std::min(flags.size(), size_t(2))));
     enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
     enter(desk.labelled("SD"), 1, day(shipped));
     enter(order::p_ORDERED_BY, 1, document::text_in(order_, item_so::header));
