@@ -275,7 +275,8 @@ i32 ReadFile(HANDLE handle, BUF bytes, u32 count, u32* got, const void*)
         if (file->port) break;
     }
     if (got) *got = sum;
-    if (file->port && !sum && count) return fail(0);  // who reads until nothing comes would never end
+    if (file->port && !sum && count)  // who reads until nothing comes would never end
+        return fail(is_unplugged(*file) ? u32(ERROR_NO_FILE) : 0);
     return 1;
 }
 

@@ -15,6 +15,7 @@ struct File : Object {
 };
 
 bool open_port(File& file, bool alone);
+bool is_unplugged(const File& port);
 i32 write_port(File& file, TEXT bytes, u32 count, u32* put);
 bool make_new(const std::string& path, u32 mode);  // empty; false: somebody else has made it, or it can't be made
 bool replace_whole(const std::string& path, std::string_view bytes, u32 mode);  // in one step

@@ -40,6 +40,12 @@ bool open_port(File& file, bool alone)
     return !tcsetattr(file.number, TCSANOW, &line) || fail(error_of_errno());
 }
 
+bool is_unplugged(const File& port)
+{
+    pollfd state{port.number, POLLIN, 0};
+    return poll(&state, 1, 0) > 0 && state.revents & (POLLHUP | POLLERR | POLLNVAL);
+}
+
 // A device that is switched off must not hold up the screen that writes to it.
 i32 write_port(File& file, TEXT bytes, u32 count, u32* put)
 {

@@ -660,6 +660,7 @@ void Day::play(const std::string& written)
     if (what == "setting")
         return system_->add_setting("station", std::string(rest));  // "setting CC TEST = Y"; before it
     if (what == "pole" && rest == "unplugged") return till_.unplug_pole();
+    if (what == "pole" && rest == "plugged in") return till_.plug_pole();  // again
     if (what == "terminal") return till_.type_at_pole(std::string(rest));  // "terminal 3SO DV1001:2": 3 scans that
     if (what == "scale") return till_.send(std::string(rest));             // "scale 48000 L", read by the next Ctrl+S
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());

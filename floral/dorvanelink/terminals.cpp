@@ -281,7 +281,8 @@ std::string Terminal::answer(u16 dbcur, std::string typed)
 // ---- All of them
 
 struct Link {  // of the station's thread alone
-    HANDLE port = 0;
+    HANDLE port = INVALID_HANDLE;
+    u32 last_try = 0;
     std::string begun;  // a line whose end is still to come
     std::array<Terminal, 17> terminals;
 
@@ -290,9 +291,12 @@ struct Link {  // of the station's thread alone
     void take(u16 dbcur, const std::string& line);
 };
 
+// Also when somebody has pulled the cable, and puts it back, or plugs it in after the station has started.
 void Link::open()
 {
-    constexpr u32 as_port = 32, baud = 57600, bits = 8;
+    constexpr u32 as_port = 32, baud = 57600, bits = 8, pause = 2000;
+    if (last_try && timeGetTime() - last_try < pause) return;
+    last_try = timeGetTime();
     const std::string name = setting("RADIO LINK PORT");
     port = name.empty() ? INVALID_HANDLE : open_file(name.c_str(), as_port);
     DCB state{};
@@ -334,7 +338,7 @@ void serve_terminals(u16 dbcur)
 {
     constexpr size_t longest = 200;
     static Link& link = *new Link;
-    if (!link.port) link.open();
+    if (link.port == INVALID_HANDLE) link.open();
     if (link.port == INVALID_HANDLE) return;
     for (size_t n = 0; n < link.terminals.size(); ++n) {
         Terminal& one = link.terminals[n];
@@ -351,6 +355,7 @@ void serve_terminals(u16 dbcur)
             else if (link.begun.size() < longest)
                 link.begun += c;
         }
+    if (!got && GetLastError()) CloseHandle(std::exchange(link.port, INVALID_HANDLE));
 }
 
 }  // namespace partners

@@ -12,13 +12,22 @@ constexpr int pause_us = 100'000;
 Till::~Till()
 {
     if (pole_ >= 0) close(pole_);
+    if (!socket_.empty()) unlink(socket_.c_str());
 }
 
 std::string Till::open_pole()
 {
+    socket_ = std::filesystem::temp_directory_path().string() + "/pole-" + std::to_string(getpid());
+    plug_pole();
+    return socket_;
+}
+
+void Till::plug_pole()
+{
     pole_ = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
     if (pole_ < 0 || grantpt(pole_) || unlockpt(pole_)) throw Miss{"a pseudo-terminal", "there is none"};
-    return ptsname(pole_);
+    unlink(socket_.c_str());
+    if (symlink(ptsname(pole_), socket_.c_str())) throw Miss{"a link " + socket_, "it can't be made"};
 }
 
 void Till::unplug_pole()

@@ -10,12 +10,14 @@ public:
     ~Till();
     std::string open_pole();  // the port under which the system finds it
     void unplug_pole();
-    void type_at_pole(const std::string& line);  // a terminal that stands there
-    void send(const std::string& line);          // a scale does so, whether anybody listens or not
+    void plug_pole();                                      // in again, at the same port
+    void type_at_pole(const std::string& line);            // a terminal that stands there
+    void send(const std::string& line);                    // a scale does so, whether anybody listens or not
     void expect_on_pole(std::string_view part);            // what the customer reads now
     static void expect_drawer(const std::string& folder);  // opened since the last time
 
 private:
     int pole_ = -1;
+    std::string socket_;  // a link: each time that it is plugged in it is another pseudo-terminal
     std::string shown_;
 };
