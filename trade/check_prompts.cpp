@@ -62,13 +62,22 @@ i64 owed_to(const Posted& m, DMA name)
     return vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
 }
 
+static Record customer_only(u16 dbcur, DMA payee)
+{
+    return partner_of(dbcur, payee, rec::name::vendor) ? Record() : partner_of(dbcur, payee, rec::name::customer);
+}
+
+static GL owed_by(MMD* customer, MMD* company)
+{
+    return agreed_account(customer, rec::ar::receivable_account, company_account(company, rec::company::l_receivable));
+}
+
 // A customer who has paid too much gets that back: it is no expense.
 GL usual_for(u16 dbcur, DMA payee, MMD* company)
 {
-    const Record customer = partner_of(dbcur, payee, rec::name::customer);
+    const Record customer = customer_only(dbcur, payee);
     const bool gets_back = customer && fixget<i64>(customer, rec::ar::balance) < 0;
-    if (!gets_back || partner_of(dbcur, payee, rec::name::vendor)) return expense_of(dbcur, payee, company);
-    return agreed_account(customer, rec::ar::receivable_account, company_account(company, rec::company::l_receivable));
+    return gets_back ? owed_by(customer, company) : expense_of(dbcur, payee, company);
 }
 
 // The accounts of one payee are not those of the next. Who is no vendor is paid on the company's.
@@ -135,6 +144,10 @@ void Check::enter_payee()
     if (account_text(next_before) != account_text(usual_before)) own_.glvendgross = next_before;  // typed above
     if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
+        // On file the check has given that customer back what he had here, and he no longer has it.
+        const Record repaid = own_.record ? customer_only(dbcur, paid_before) : Record();
+        if (repaid && !customer_only(dbcur, rlget(nullptr, p_.p_NM, 0)))
+            follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, owed_by(repaid, own_.company_defaults), usual);
         pay_own_parts();
         place_refused();
     }
