@@ -152,6 +152,18 @@ void add_moved_along(u16 dbcur, std::set<DMA>& links)
     }
 }
 
+bool was_bought(u16 dbcur, DMA item)
+{
+    std::set<DMA> along{item};
+    add_moved_along(dbcur, along);
+    return std::ranges::any_of(along, [&](DMA one) {
+        const Record goods(rcredf(dbcur, one, gbl->invfile[dbcur]));
+        if (!goods || !may_run_out(goods) || is_certificate(goods)) return false;
+        const i64 cost = fixget<i64>(goods, rec::inv::cost);
+        return cost ? cost > 0 : pieces_in_stock(goods) > Quantity();
+    });
+}
+
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&

@@ -55,12 +55,11 @@ Placing Invoice::placing() const
 bool Invoice::sells_what_comes_back()
 {
     for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {
-        const Record item = own_.sells_seed ? Record() : item_at(line);
-        const bool is_stocked =
-            own_.sells_seed ? seed_at(line).lot != 0 : item && may_run_out(item) && !is_certificate(item);
-        if (!is_stocked || counted(line) <= 0 || cents_at(p_.p_XP, line) >= 0 ||
+        if (counted(line) <= 0 || cents_at(p_.p_XP, line) >= 0 ||
             !has_new_minus(own_.record, si::unit_price, line_on_file(p_.p_IN, line)))
             continue;
+        const DMA item = rlget(nullptr, p_.p_IN, line);
+        if (own_.sells_seed ? !seed_at(line).lot : !item || !was_bought(dbcur, item)) continue;
         const std::string more = quantity_text(counted(line)),
                           text = "?" + more + " more of " + text_in(nullptr, p_.p_IN, line) +
                                  " would leave the stock.\rWhat comes back has a minus before its number: -" + more +

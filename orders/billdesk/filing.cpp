@@ -80,13 +80,12 @@ bool Bill::brings_what_goes_back()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Goods goods = linked_goods(p_.p_IN, line);
-        const Record item(goods.item ? rcred(dbcur, goods.item) : nullptr);
-        if (!item || !may_run_out(item) || counted(line) <= 0 || cents_at(p_.p_AM, line) >= 0 ||
-            !has_new_minus(own_.record, pi::unit_cost, line_on_file(p_.p_IN, line)) ||
+        if (!goods.item || counted(line) <= 0 || cents_at(p_.p_AM, line) >= 0 ||
+            !has_new_minus(own_.record, pi::unit_cost, line_on_file(p_.p_IN, line)) || !was_bought(dbcur, goods.item) ||
             is_bought_for_use(dbcur, goods, rlget(nullptr, p_.p_AC, line)))
             continue;
         const std::string more = quantity_text(counted(line)),
-                          text = "?" + more + " more " + text_in(item, rec::inv::number) +
+                          text = "?" + more + " more " + text_in(nullptr, p_.p_IN, line) +
                                  " would be in stock.\rWhat goes back has a minus before its number: -" + more +
                                  ".\rMoney back is typed without the item - file anyway";
         if (user_agrees(text.c_str())) continue;
