@@ -21,6 +21,13 @@ static bool moved_none(const Goods& goods)
     return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
 }
 
+static bool moved_itself(const Goods& g)
+{
+    if (g.moved.size() != 1) return false;
+    const Moved& one = g.moved[0];
+    return one.item == g.item && one.quantity && !one.without_place && !one.without_lot;
+}
+
 namespace
 {
 
@@ -382,8 +389,9 @@ UnitPrice cost_of(const Goods& goods)
     Goods asked = goods;
     leave_where_it_stands(asked);
     i64 quantity = goods.quantity, cost = 0, price = goods.price;
-    invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
-           nullptr, &cost, nullptr, &price, goods.bought_by);
+    std::vector<Moved> moved = moved_itself(goods) ? goods.moved : std::vector<Moved>();  // though nobody counts it now
+    move_stock(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, &cost,
+               &price, goods.bought_by, {}, moved);
     return UnitPrice(cost);
 }
 
@@ -578,13 +586,6 @@ std::string quantity_text(i64 quantity)
     std::string decimals = text.substr(point);
     decimals.erase(decimals.find_last_not_of('0') + 1);
     return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
-}
-
-static bool moved_itself(const Goods& g)
-{
-    if (g.moved.size() != 1) return false;
-    const Moved& one = g.moved[0];
-    return one.item == g.item && one.quantity && !one.without_place && !one.without_lot;
 }
 
 // Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
@@ -868,7 +869,9 @@ static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
     const bool is_there = g.at_cost && has_at_cost(item, then);
-    const bool leaves = g.quantity < 0 && (is_counted(g.item) || (item && rllin(item, rec::inv::part)));
+    const bool is_on_shelf = g.moved.empty() ? is_counted(g.item) || (item && rllin(item, rec::inv::part))
+                                             : !moved_none(g);  // that day, though nobody counts it now
+    const bool leaves = g.quantity < 0 && is_on_shelf;
     i64 more = g.posted && leaves && !is_there ? cost_more_then(g, then, before) : 0;
     if (more) {
         *g.posted += more;

@@ -446,16 +446,17 @@ void goods()
     }
 }
 
+void turn_counting(const char* number)  // whether somebody counts them
+{
+    Record item(rcredl(1, find_text(1, gbl->invix1[1], number)));
+    fixput<u16>(item, rec::inv::flags, u16(fixget<u16>(item, rec::inv::flags) ^ rec::inv::f_no_stock));
+    rcwrtd(1, item.release());
+    krt_commit();
+}
+
 // Hammers are no longer counted when the account of some that came into stock is corrected: these leave it all the same.
 void goods_no_longer_counted()
 {
-    const DMA hammer = find_text(1, gbl->invix1[1], "HAMMER");
-    const auto turn = [hammer] {  // whether they are counted
-        Record item(rcredl(1, hammer));
-        fixput<u16>(item, rec::inv::flags, u16(fixget<u16>(item, rec::inv::flags) ^ rec::inv::f_no_stock));
-        rcwrtd(1, item.release());
-        krt_commit();
-    };
     Clerk check("cashout", "CD"), bill("billdesk", "PI"), memo("vendnotes", "VENDNOTES");
     const std::map<DMA, i64> opening = stock_without_account();
     const std::string before = stock_lines();
@@ -472,25 +473,58 @@ void goods_no_longer_counted()
     for (Clerk* const at : {&check, &bill}) {
         const std::string number = buy(*at);
         agrees("hammers in stock");
-        turn();
+        turn_counting("HAMMER");
         at->show(number);
         at->type(at == &check ? "IA" : "AC", 1, "5900", "account");
         file(*at);
-        turn();
+        turn_counting("HAMMER");
         same("hammers for use", stock_lines(), before);
         agrees("hammers for use");
     }
     const std::string number = buy(bill), filled = stock_lines();
-    turn();
+    turn_counting("HAMMER");
     memo.press("clear");
     memo.type("DC", 1, "CREDIT", "c_d_flag");
     memo.type("NM", 1, "MILL", "names");
     memo.type("TO", 1, number, "credit_invoice");
     memo.type("AC", 1, "5900", "account");
     file(memo);
-    turn();
+    turn_counting("HAMMER");
     same("hammers credited as costs", stock_lines(), filled);
     agrees("hammers credited as costs");
+}
+
+// Hammers that a job gives back and takes again, after the cheaper ones have left, cost what the others do. That nobody
+// counts them any more changes nothing.
+void goods_taken_again()
+{
+    const Keep ending(answers.ending);
+    Clerk stores("journalbook", "IC"), jobs("journalbook", "INVJOB");
+    const auto issue = [](Clerk& at, const char* quantity, u16 line, const char* account) {
+        at.press("clear");
+        at.type("QO", 1, quantity, "amount");
+        at.type("IN", 1, "HAMMER", "inventory");
+        at.type("AC", line, account, "account");
+        return file(at);
+    };
+    const auto end = [](Clerk& at, const std::string& number, char how) {
+        at.show(number);
+        answers.ending = how;
+        at.press("delet");
+    };
+    const std::string before = stock_lines(), issued = issue(jobs, "20000", 1, "1300+J100");
+    end(jobs, issued, 'V');
+    const std::string left = issue(stores, "200000", 2, "5900");
+    for (const bool are_counted : {true, false}) {
+        if (!are_counted) turn_counting("HAMMER");
+        end(jobs, issued, 'U');
+        if (!are_counted) turn_counting("HAMMER");
+        same(are_counted ? "hammers taken again" : "hammers taken again, no longer counted", posted(jobs, issued),
+             "1300+J100:-1200 1350+J100:1200 5000:100 1300:-100");
+        end(jobs, issued, 'V');
+    }
+    for (const auto& [at, number] : {std::pair{&jobs, issued}, {&stores, left}}) end(*at, number, 'D');
+    same("hammers never taken", stock_lines(), before);
 }
 
 // ---- Goods that nobody found
@@ -578,6 +612,7 @@ std::string corners()
 {
     goods();
     goods_no_longer_counted();
+    goods_taken_again();
     closed_months();
     funds();
     same_number();
