@@ -171,6 +171,14 @@ bool was_bought(u16 dbcur, DMA item)
     });
 }
 
+bool agrees_to_move(i64 quantity, const std::string& moves, const char* returns)
+{
+    const std::string more = quantity_text(quantity);
+    return user_agrees(("?" + more + " more " + moves + ".\rWhat " + returns + " has a minus before its number: -" + more +
+                        ".\rMoney back is typed without the item - file anyway")
+                           .c_str());
+}
+
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&

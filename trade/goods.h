@@ -40,8 +40,10 @@ bool may_run_out(MMD* item);     // somebody counts it, and wants to be told; of
 bool is_certificate(MMD* item);  // kept as money, with which others are paid
 Quantity pieces_in_stock(MMD* item);
 void add_moved_along(u16 dbcur, std::set<DMA>& links);  // with the items among them: parts of kits, and their places
-bool was_bought(u16 dbcur,
-                DMA item);  // and is counted, or its parts are. A coupon or a discount among the items never was
+// And is counted, or its parts are. A coupon or a discount among the items never was.
+bool was_bought(u16 dbcur, DMA item);
+// A minus before the price moves as many as any other line does, for less than nothing. True: that is meant.
+bool agrees_to_move(i64 quantity, const std::string& moves, const char* returns);
 // Where an item, and the company for those that say nothing, keep an account and the profit centre behind it.
 struct ItemAccount {
     u16 of_item;

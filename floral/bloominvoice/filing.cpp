@@ -51,7 +51,6 @@ Placing Invoice::placing() const
     return Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
 }
 
-// A minus before the price lets as many go as any sale does, for less than nothing.
 bool Invoice::sells_what_comes_back()
 {
     for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {
@@ -60,11 +59,8 @@ bool Invoice::sells_what_comes_back()
             continue;
         const DMA item = rlget(nullptr, p_.p_IN, line);
         if (own_.sells_seed ? !seed_at(line).lot : !item || !was_bought(dbcur, item)) continue;
-        const std::string more = quantity_text(counted(line)),
-                          text = "?" + more + " more of " + text_in(nullptr, p_.p_IN, line) +
-                                 " would leave the stock.\rWhat comes back has a minus before its number: -" + more +
-                                 ".\rMoney back is typed without the item - file anyway";
-        if (user_agrees(text.c_str())) continue;
+        const std::string goods = "of " + text_in(nullptr, p_.p_IN, line);
+        if (agrees_to_move(counted(line), goods + " would leave the stock", "comes back")) continue;
         go_to(pws, p_.p_ND, line);
         return true;
     }

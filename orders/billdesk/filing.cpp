@@ -75,7 +75,6 @@ bool Bill::refuses_what_order_brought() const
                                        .c_str());
 }
 
-// A minus before the price brings as many as any bill does, for less than nothing.
 bool Bill::brings_what_goes_back()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
@@ -84,11 +83,8 @@ bool Bill::brings_what_goes_back()
             !has_new_minus(own_.record, pi::unit_cost, line_on_file(p_.p_IN, line)) || !was_bought(dbcur, goods.item) ||
             is_bought_for_use(dbcur, goods, rlget(nullptr, p_.p_AC, line)))
             continue;
-        const std::string more = quantity_text(counted(line)),
-                          text = "?" + more + " more " + text_in(nullptr, p_.p_IN, line) +
-                                 " would be in stock.\rWhat goes back has a minus before its number: -" + more +
-                                 ".\rMoney back is typed without the item - file anyway";
-        if (user_agrees(text.c_str())) continue;
+        const std::string named = text_in(nullptr, p_.p_IN, line);
+        if (agrees_to_move(counted(line), named + " would be in stock", "goes back")) continue;
         go_to(pws, p_.p_QR, line);
         return true;
     }
