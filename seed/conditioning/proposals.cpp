@@ -301,16 +301,17 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
 }
 
 // Two lots are packed into one, and somebody has typed what comes out of both: what was only proposed beside the other one
-// is in that, but for what is lost, and so is its cost.
+// is in that, but for what is lost, and so is its cost. Pallets that are moved along are in none.
 void Process::follow_packed()
 {
     if (!lets_go_on(operation()) || is_on(Plant::compose)) return;
+    const auto is_seed = [&](u16 line) { return !is_supply(seed_at(out, line)); };
     const auto is_only_proposed = [&](u16 line) {
-        return was_proposed(at(out.quantity), line) && !was_typed(p_.p_IT, line);
+        return is_seed(line) && was_proposed(at(out.quantity), line) && !was_typed(p_.p_IT, line);
     };
     i64 left = pounds_on(in) * 10000;
     for (u16 line = 1; line <= lines(out); ++line)
-        if (!is_only_proposed(line)) left -= weight_at(out, line);
+        if (is_seed(line) && !is_only_proposed(line)) left -= weight_at(out, line);
     bool any_packed = false;
     for (u16 line = 1; line <= lines(out); ++line) {
         if (!is_only_proposed(line)) continue;
