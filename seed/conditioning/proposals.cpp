@@ -275,6 +275,7 @@ void Process::copy_to_output(u16 line)
 void Process::propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line)
 {
     const Operation done = operation();
+    const bool comes_out = done.relocates || !is_supply(seed);
     if (!takes_what_is_there(done)) return;
     if (is_blank(text_of(p_.p_QF, line))) {
         put_number(in.quantity, line, there_is(seed, package, measure_at(in, line)));
@@ -289,13 +290,13 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
         }
     } else if (!lets_go_on(done)) {
         return;
-    } else if (is_blank(text_of(p_.p_QT, line)) && !own_.lets_quantity_open && (!done.repacks || !is_supply(seed))) {
+    } else if (is_blank(text_of(p_.p_QT, line)) && !own_.lets_quantity_open && comes_out) {
         propose(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());
         set_line(p_.p_U2, line, text_in(nullptr, p_.p_U1, line).c_str());
     }
     const Seed there = seed_at(out, line);
     const bool is_open = !there.variety || there.variety == before.variety;  // another one gets a lot of its own
-    if (!there.lot && is_open && (done.relocates || !is_supply(seed))) copy_to_output(line);
+    if (!there.lot && is_open && comes_out) copy_to_output(line);
     follow_lot(before, seed, line);
     show_value(out, line);
 }
