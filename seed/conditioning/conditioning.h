@@ -145,6 +145,7 @@ public:
     void convert_cost(const Side& side, u16 line, const Measure& from, const Measure& to);
     UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
     u16 proposed_output(u16 line) const;
+    bool has_empty_output(u16 line) const;
     void drop_output(u16 line);
     void make_room_for_output(u16 line);
     void double_output(u16 line);

@@ -234,12 +234,14 @@ u16 Process::proposed_output(u16 line) const
     return found > last || (found != line && lines(out) != last) ? u16(0) : found;
 }
 
+// Of bags that are used up nothing comes out, nor of a line that is still empty: those below stay beside theirs.
+bool Process::has_empty_output(u16 line) const { return line <= lines(out) && !seed_at(out, line).variety; }
+
 // It goes with what went in. So does the room that was made for it.
 void Process::drop_output(u16 line)
 {
     if (is_on(Plant::compose)) return;
-    const bool is_room = line <= lines(out) && !seed_at(in, line).variety && !seed_at(out, line).variety;
-    const u16 gone = is_room ? line : proposed_output(line);
+    const u16 gone = has_empty_output(line) ? line : proposed_output(line);
     move_contracts(line, gone ? gone : u16(std::max(lines(in), rllin(nullptr, p_.p_GC)) + 1));
     if (!gone) return;
     for (const u16 column : columns(out)) remove_line({column, column}, gone);
@@ -259,7 +261,8 @@ void Process::make_room_for_output(u16 line)
 void Process::double_output(u16 line)
 {
     const u16 behind = u16(rllin(nullptr, p_.p_GC) + 1);
-    if (is_on(Plant::compose) || proposed_output(line) != line) return move_contracts(std::max(behind, line), line);
+    const bool has_own = !is_on(Plant::compose) && (has_empty_output(line) || proposed_output(line) == line);
+    if (!has_own) return move_contracts(std::max(behind, line), line);
     for (const u16 column : columns(out)) double_columns(block, {column, column}, line);
     for (const u16 column : columns(out)) prompt(PF_VALUE, column);
 }
