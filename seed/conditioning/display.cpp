@@ -269,6 +269,7 @@ void Process::shown()
     show_values_filed();
     if (is_void()) follow_bills();  // its bill was corrected, or another receiver typed for it
     own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
+    stand_beside();
     find_proposals();
     show_hours();
     show_grams();

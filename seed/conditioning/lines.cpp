@@ -220,6 +220,7 @@ void Process::enter_seed()
     if (line_goes() || enters_nothing(pws)) return;
     if (!(pws->G_control & GC_CHANGED) && is_blank(text_of(pws->G_prompt, line))) return leave_list(side);
     if (is_looked_for(*this) || change_refused(*this)) return;
+    if (&side == &in) stand_beside();
     const Seed before = seed_at(side, line);
     Seed now;
     std::string package;

@@ -237,6 +237,20 @@ u16 Process::proposed_output(u16 line) const
 // Of bags that are used up nothing comes out, nor of a line that is still empty: those below stay beside theirs.
 bool Process::has_empty_output(u16 line) const { return line <= lines(out) && !seed_at(out, line).variety; }
 
+// The lines beside bags go when it is filed, or was to be: what comes out stands beside its seed again.
+void Process::stand_beside()
+{
+    if (operation().relocates || is_on(Plant::compose)) return;
+    for (u16 line = 1; line < lines(in); ++line) {
+        u16 seed = line;
+        while (seed < lines(in) && is_supply(seed_at(in, seed))) ++seed;
+        const DMA lot = seed_at(out, line).lot;
+        if (seed == line || !lot || lot != seed_at(in, seed).lot) continue;
+        for (const u16 column : columns(out)) open_line({column, column}, line);
+        for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+    }
+}
+
 // It goes with what went in. So does the room that was made for it.
 void Process::drop_output(u16 line)
 {
@@ -323,6 +337,7 @@ void Process::enter_quantity()
     if (is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_control & GC_CHANGED) {
+        if (column == p_.p_QF) stand_beside();
         const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);
         const Operation done = operation();
         if (column == p_.p_FLO)
