@@ -1,5 +1,7 @@
 // Who has taken of seed whose cost changes.
 #include "cost_runs.h"
+#include <array>
+#include <bit>
 #include <mutex>
 #include <numeric>
 #include <sstream>
@@ -1317,9 +1319,7 @@ public:
         if (!step_.repeat(move)) return false;
         moves_.back() = move;
         if (line.of.slots == &seed_sold) return post(-cents, line, SeedAccount::cost) != 0;
-        auto& [first, rest] = used_up_.try_emplace(line.of.document, line, 0).first->second;
-        if (line.of.slots == &seed_used) first = line;
-        rest -= cents;
+        post_against(-cents, line);
         return true;
     }
 
@@ -1342,14 +1342,26 @@ public:
 
     bool keep()
     {
-        for (const auto& [process, rest] : used_up_)  // of which nothing came out
-            if (rest.second) post(rest.second, rest.first, SeedAccount::cost);
+        for (const auto& [own, rest] : against_)
+            if (rest)
+                post(rest, "Later cost: " + text_in(Record(rcred(dbcur_, own.first)), 1),
+                     std::bit_cast<GL>(own.second));
         store_seed(making_.record(), seed_booked, moves_);
         return step_.write() && making_.post(map_, {.day = today_in_period(), .kind = TJ_JOURNAL}) && making_.keep();
     }
     DMA address() const { return making_.address(); }
 
 private:
+    // What went into a process has left its value there, and what came out has taken its own from there. Mostly nothing stays.
+    void post_against(i64 cents, const SeedMove& line)
+    {
+        const Record process(rcred(dbcur_, line.of.document));
+        const int accounts = line.of.slots == &seed_used ? rec::process::in_offset : rec::process::out_offset;
+        GL account = account_in(process, u16(accounts), line.of.line);
+        if (!account.gl) account = account_in(process, u16(accounts), 1);  // its line stands elsewhere by now
+        if (!account.gl) account = account_of(dbcur_, line.seed, SeedAccount::cost);
+        against_[{line.of.document, std::bit_cast<Parts>(account)}] += cents;
+    }
     u16 post(i64 cents, const SeedMove& line, SeedAccount which)
     {
         const Record document(rcred(dbcur_, line.of.document));
@@ -1371,7 +1383,8 @@ private:
     SeedStep step_;
     JournalMap map_;
     std::vector<SeedMove> moves_;
-    std::map<DMA, std::pair<SeedMove, i64>> used_up_;
+    using Parts = std::array<DMA, 6>;  // of an account
+    std::map<std::pair<DMA, Parts>, i64> against_;
 };
 
 bool CostRuns::post_later_costs(MMD* cause) const
