@@ -16,9 +16,9 @@ namespace
 GL account_of_customer(MMD* customer)
 {
     const cashin_static& b = *Receipt::started();
-    const bool pays_cash = fixget<i64>(customer, rec::ar::balance) <= 0 &&
-                           (terms_flags(fdget(customer, rec::ar::terms, 1)) & TERMS_CASH ||
-                            fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only);
+    const bool pays_cash =
+        fixget<i64>(customer, rec::ar::balance) <= 0 && (terms_flags(fdget(customer, rec::ar::terms, 1)) & TERMS_CASH ||
+                                                         fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only);
     GL account;
     GetSubrelGL(0, customer, pays_cash ? rec::ar::sales_account : rec::ar::receivable_account, 1, &account, nullptr);
     if (account.gl) return account;

@@ -47,6 +47,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
     i64 was_clean;       // before a load was taken for safflower
+    i64 later_left;      // of what the journal has charged on it
     u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
     seed::FormerPeriods former;
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
@@ -248,7 +249,9 @@ private:
     // Costs and hours
     bool shares_all(const Operation& done) const;
     bool takes_share(const Operation& done, u16 line) const;
+    i64 value_in() const;
     i64 value_left() const;
+    void find_later_costs() const;
     void take_last_cents() const;
     void take_costs_of_today();
     void take_costs_since_asked();

@@ -51,15 +51,31 @@ void Process::keep_typed_cost(u16 line) const
         set_line(p_.p_CT, line, others);
 }
 
+i64 Process::value_in() const
+{
+    i64 all = 0;
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (!only_commits(line)) all += value_on(in, line);
+    return all;
+}
+
 // What goes in, less what comes out.
 i64 Process::value_left() const
 {
-    i64 left = 0;
-    for (u16 line = 1, last = lines(in); line <= last; ++line)
-        if (!only_commits(line)) left += value_on(in, line);
+    i64 left = value_in() + (own_.record ? own_.later_left : 0);
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (!codes_on(out, line).posts_nothing) left -= value_on(out, line);
     return left;
+}
+
+// The same of what the journal has charged since the books of its time were closed.
+void Process::find_later_costs() const
+{
+    own_.later_left = 0;
+    if (!is_shared_out()) return;
+    for (const SeedSlots* const slots : {&seed_used, &seed_made})
+        for (const SeedMove& line : seed_on(own_.record, *slots))
+            if (line.seed.variety) own_.later_left -= seed::sum(seed::later_cost(dbcur, line));
 }
 
 void Process::share_out() const
@@ -76,7 +92,8 @@ void Process::share_out() const
         put_value(out, line, 0);
     }
     if (weights.empty()) return;
-    const i64 value = std::max<i64>(value_left(), 0);
+    // Less went in than the journal has charged since its books were closed: that is taken off here.
+    const i64 value = std::max(value_left(), std::min<i64>(value_in(), 0));
     i64 given = 0;
     double counted = 0;
     for (const auto& [line, weight] : weights) {

@@ -267,6 +267,7 @@ void Process::shown()
         share_out();
     }
     show_values_filed();
+    find_later_costs();
     if (is_void()) follow_bills();  // its bill was corrected, or another receiver typed for it
     own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
     stand_beside();

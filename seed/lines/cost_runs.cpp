@@ -811,18 +811,17 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
             for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += more[i];
             stays |= part.stays;
         }
-    if (stays) {
-        for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
+    for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
+    if (stays)
         for (auto& [line, part] : parts_)
             if (line.first == address) part.stays = true;  // also what comes back into its lot
-    }
     const auto takes = [&](const SeedMove& line) { return takes_cost(process, line); };
     const bool any_takes = std::ranges::any_of(made, takes);
     if (shares_all(process)) {  // what was typed stays when nothing pays for it, and is paid first when something does
         i64 went_in = 0, came_out = 0;
         for (const SeedMove& line : made) came_out += sum(line.done.worth);
         for (const SeedMove& line : seed_on(process, seed_used))
-            went_in -= sum(line.done.worth) + (stays ? sum(later_cost_in(stock(line.seed), line)) : 0);
+            went_in -= sum(line.done.worth) + sum(later_cost_in(stock(line.seed), line));
         const i64 more = sum(rest), unpaid = std::clamp<i64>(came_out - went_in, 0, std::max<i64>(more, 0));
         if (!any_takes && went_in + more <= 0)
             rest = {};
