@@ -652,6 +652,19 @@ static bool opens_periods_again(Card& card)
     return true;
 }
 
+// In January the period begins with the new year, and its last day is still the old year's: every day would be outside it.
+static bool ends_period_before(Card& card)
+{
+    const u16 from = prompt_of_value(card, rec::company::l_period_start),
+              to = prompt_of_value(card, rec::company::l_period_end);
+    if (!from || !to || !(card.block.typed_on[from] || card.block.typed_on[to])) return false;
+    const u16 first = dttos(text_of(from)), last = dttos(text_of(to));
+    if (!last || last >= first || user_agrees("?The period ends before it begins - file anyway")) return false;
+    page(ck_whichpage(to));
+    go_to(card.pws, to);
+    return true;
+}
+
 static bool keeps_stacks(const Kind& kind) { return cmpb(kind.screen, "STACK") == 0; }
 
 // Everybody talks of hay by the ton: its price, or the dollars of a pound, would be proposed for all that is bought there.
@@ -673,7 +686,7 @@ bool Card::refuses()
 {
     if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate))) return true;
     if (leaves_stock_behind(*this) || is_never_on_sale(*this) || keeps_parts_in_stock(*this) ||
-        opens_periods_again(*this) || mistakes_ton_price(*this))
+        opens_periods_again(*this) || ends_period_before(*this) || mistakes_ton_price(*this))
         return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice() || gives_up_own_id(*this)))
