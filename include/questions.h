@@ -10,20 +10,21 @@ struct QuestionKind {
     int width;
     u64 action;
 };
-constexpr QuestionKind question_kinds[] = {{"text", "********************", 160, 0},
-                                           {"lot", "*********************************************************", 460, 0},
-                                           {"letter", "*", 20, PA_UPPER},
-                                           {"date", "##/##/####", 90, PA_DATE},
-                                           {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
-                                           // A list looks back: 1231 and 0331, typed in January, are over.
-                                           {"last_date", "##/##/####", 90, PA_DATE | PAH_LISTED},
-                                           {"last_day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_LISTED},
-                                           // Or ahead: 0110, typed in December, is still to come.
-                                           {"date_ahead", "##/##/####", 90, PA_DATE | PAH_AHEAD},
-                                           {"day_ahead", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_AHEAD},
-                                           {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
-                                           {"number", "******", 60, PA_NUMBER},
-                                           {"code", "********************", 160, PA_UPPER}};
+constexpr QuestionKind question_kinds[] = {
+    {"text", "********************", 160, 0},
+    {"lot", "*********************************************************", 460, PA_UPPER},
+    {"letter", "*", 20, PA_UPPER},
+    {"date", "##/##/####", 90, PA_DATE},
+    {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
+    // A list looks back: 1231 and 0331, typed in January, are over.
+    {"last_date", "##/##/####", 90, PA_DATE | PAH_LISTED},
+    {"last_day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_LISTED},
+    // Or ahead: 0110, typed in December, is still to come.
+    {"date_ahead", "##/##/####", 90, PA_DATE | PAH_AHEAD},
+    {"day_ahead", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_AHEAD},
+    {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
+    {"number", "******", 60, PA_NUMBER},
+    {"code", "********************", 160, PA_UPPER}};
 
 // Null: there is no such kind.
 inline const QuestionKind* question_kind(std::string_view name)

@@ -262,7 +262,7 @@ std::string prompt_line(int number, bool is_last, const std::string& caption, co
 std::string prompt_lines(const form_text& form)
 {
     const bool names = form.is_of_names(), more = !form.questions.empty();
-    const char* const kind = form.file == "LOT" ? "lot" : "text";
+    const char* const kind = form.file == "LOT" ? "lot" : "code";
     std::string lines;
     if (!form.has_no_range())
         lines = prompt_line(34, false, names ? "From" : "From number", kind,
