@@ -158,6 +158,11 @@ void Process::follow_operation(const Operation& before)
             set_account(offset, line, usual_offset(operation(), *side, seed, nullptr));
             note_proposed(offset, line);
         }
+    for (u16 line = 1, last = lines(in); operation().relocates && line <= last; ++line) {
+        if (!is_supply(seed_at(in, line)) || seed_at(out, line).variety) continue;
+        copy_to_output(line);  // pallets that were used up are only moved
+        if (!own_.lets_quantity_open) propose_output_quantity(line);
+    }
     if (own_.record || own_.lets_quantity_open) return;
     // What is packed anew comes out as it goes in, what is cleaned is weighed.
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
