@@ -333,7 +333,8 @@ private:
         const auto give = [&](bool surely, bool any_twin) {
             const auto rank = [&](u16 line) {
                 if (!came_from(sought, line, surely, any_twin)) return unfit;
-                const bool was_reworded = !sought.goods.item && !link(kind_.lists.item, line);
+                const bool was_reworded =
+                    !sought.goods.item && (!link(kind_.lists.item, line) || !words_of(line).empty());
                 return std::min(rank_of(sought, line), was_reworded ? fits + int(Fit::loosely) : unfit);
             };
             for (const u16 line : ranked(first, rank)) {
@@ -496,14 +497,20 @@ private:
         return wanted - rest;
     }
 
+    // Where no item was named yet when an invoice drew on it.
+    std::string words_of(u16 line) const
+    {
+        return text_in(record_, link(kind_.lists.item, line) ? kind_.drawn_in_words : kind_.description, line);
+    }
+
     Fit fit_of(const Sought& sought, u16 line) const
     {
         const Goods& goods = sought.goods;
         const DMA item = link(kind_.lists.item, line);
         const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price;
-        const std::string ordered_words = text_in(record_, kind_.description, line);
+        const std::string ordered_words = goods.item ? text_in(record_, kind_.description, line) : words_of(line);
         if (!goods.item) {  // work that is called otherwise on the invoice costs the same
-            if (item || (ordered_words.empty() && !orders_something(record_, kind_, line))) return Fit::none;
+            if (ordered_words.empty() && (item || !orders_something(record_, kind_, line))) return Fit::none;
             if (sought.words == ordered_words) return at_price ? Fit::as_agreed : Fit::in_words;
             return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
         }

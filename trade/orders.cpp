@@ -261,11 +261,11 @@ void DrawnState::take(MMD* order, const OrderKind& kind)
     for (u16 line = 1; line <= std::max(lines_on(order, kind), fdlin(order, kind.beyond)); ++line)
         lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
                           decimals_in(fdget(order, kind.beyond, line)), decimals_in(fdget(order, kind.returned, line)),
-                          drawn_as(order, kind, line)});
+                          drawn_as(order, kind, line), text_in(order, kind.drawn_in_words, line)});
 }
 
-// A line whose item has another serial number, lot or place now. Where something had gone and nothing has now, it was
-// typed anew.
+// A line whose item has another serial number, lot or place now, or was not named yet. Where something had gone and
+// nothing has now, it was typed anew.
 void DrawnState::rename(MMD* order, const OrderKind& kind)
 {
     if (!fixget<u16>(order, rec::item_po::last_invoice)) return;
@@ -285,8 +285,17 @@ void DrawnState::rename(MMD* order, const OrderKind& kind)
         };
         auto was = goods.first[0] ? find(false) : lines_.end();
         if (was == lines_.end() && goods.first[0]) was = find(true);
+        if (was == lines_.end() && goods.first[0] && moved)
+            was = std::ranges::find_if(lines_, [&](const Line& before) {
+                return !before.goods.first[0] && left[before.goods] > 0 && before.within == moved;
+            });
         if (was == lines_.end()) continue;
         --left[was->goods];
+        if (!was->goods.first[0]) {  // its item is named now
+            was->drawn_in_words = was->goods.second;
+            was->goods = goods;
+            continue;
+        }
         OrderedParts parts;
         for (size_t i = 0; i < parts.size(); ++i) {  // where there were several, any will do
             parts[i] = was->goods.first[i + 1];
@@ -305,6 +314,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
     rename(order, kind);
     fdput(order, kind.beyond, 0, "");
     fdput(order, kind.returned, 0, "");
+    fdput(order, kind.drawn_in_words, 0, "");
     empty_relation(order, kind.drawn_as);
     std::map<Ordered, std::vector<Line>> before;
     for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
@@ -322,6 +332,8 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
             beyond[std::min(i, own.size() - 1)] += all[i].beyond;
             returned[std::min(i, own.size() - 1)] += all[i].returned;
             if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
+            if (i < own.size() && !all[i].drawn_in_words.empty())
+                fdput(order, kind.drawn_in_words, own[i], all[i].drawn_in_words.c_str());
         }
         if (own.size() == 1 && all.size() == 1)
             beyond[0] =

@@ -47,7 +47,7 @@ struct OpenOrder {  // where orders of any edition keep what is still to come; 0
     u16 party;
 };
 struct OrderKind : OpenOrder {  // where both kinds of orders keep what invoices change
-    int beyond, returned, description, invoices_left;
+    int beyond, returned, drawn_in_words, description, invoices_left;
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
@@ -58,6 +58,7 @@ constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, 
                                         rec::item_po::ordered, rec::item_po::cycle, rec::item_po::vendor},
                                        rec::item_po::beyond,
                                        rec::item_po::returned,
+                                       rec::item_po::drawn_in_words,
                                        rec::item_po::description,
                                        rec::item_po::invoices_left,
                                        rec::inv::on_order,
@@ -71,6 +72,7 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
                                      rec::item_so::ordered, rec::item_so::cycle, rec::item_so::customer},
                                     rec::item_so::beyond,
                                     rec::item_so::returned,
+                                    rec::item_so::drawn_in_words,
                                     rec::item_so::description,
                                     rec::item_so::invoices_left,
                                     rec::inv::on_sales_order,
@@ -119,7 +121,8 @@ u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
 // around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its
-// lot later is still the one that was invoiced without. Taken from the order as it was, put into it as it is now.
+// lot later is still the one that was invoiced without, as is one that gets its item later. Taken from the order as it
+// was, put into it as it is now.
 using OrderedParts = std::array<DMA, 3>;  // serial number, lot and place
 class DrawnState
 {
@@ -133,6 +136,7 @@ private:
         Ordered goods;
         i64 within, beyond, returned;
         std::optional<OrderedParts> drawn_as;
+        std::string drawn_in_words;
     };
     void rename(MMD* order, const OrderKind& kind);
     std::vector<Line> lines_;

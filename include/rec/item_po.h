@@ -9,7 +9,7 @@ using namespace rec::po;
 
 // Fields
 constexpr int beyond = 24;  // lines of decimal text; what came though it was not ordered
-constexpr int returned = 61;  // lines; as on sales orders
+constexpr int returned = 61, drawn_in_words = 62;  // lines; as on sales orders
 constexpr int kind = 5;     // number
 // cycle is "cycle code of po" in the report dictionary
 constexpr int co = 7, header = 8, oo = 22, cycle = 23;

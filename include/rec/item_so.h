@@ -11,6 +11,7 @@ using namespace rec::so;
 constexpr int ordered = 2, open = 14;
 constexpr int beyond = 58;  // lines; what went out though it was not ordered
 constexpr int returned = 61;  // lines; what came back of goods whose invoice no longer counts, and may be typed again
+constexpr int drawn_in_words = 62;  // lines; what it was called when it was drawn on, before its item was named
 constexpr int description = 3, price_level = 4, unit_price = 5, taxable = 6;  // 4 implied decimals, Y/N lines
 constexpr int kind = 7;  // order: invoice type code; floral interval code, "E..." = no backorder
 // number; counted down by each invoice, closed at 0; 0 and "-1" (65535) are not counted
