@@ -237,9 +237,10 @@ bool Variety::leaves_stock_behind()
         const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
         return lot && fixget<i64>(lot, rl::on_hand) && !rlget(lot, rl::account, 1);
     };
-    bool has_any = false;
     Walk lots(dbcur, gbl->lotix2[dbcur], own_.address);
-    for (auto lot = lots.begin(); !has_any && lot != Walk::End(); ++lot) has_any = stands_on_it(*lot);
+    auto lot = lots.begin();
+    bool has_any = !(lot != Walk::End()) && fixget<i64>(own_.record, rv::on_hand);  // bags and chemicals stand in none
+    for (; !has_any && lot != Walk::End(); ++lot) has_any = stands_on_it(*lot);
     if (!has_any) return false;
     const DMA before = account_of(dbcur, {own_.address, 0}, SeedAccount::stock).gl,
               typed = rlget(nullptr, at_account1, 1);
