@@ -49,7 +49,8 @@ UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute co
 enum class SeedAccount : u16 { stock = 1, cost, sale };
 // Cost and stock of what is sold stand in the profit centre of its sale, unless they have one of their own.
 GL account_of(u16 dbcur, const Seed& seed, SeedAccount which, const GL& sale = {});
-GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which);  // what is corrected, or comes back
+// What is corrected, or comes back. before: stood on that line until another lot was meant.
+GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which, const Seed& before = {});
 GL own_account_of(u16 dbcur, const Seed& seed,
                   SeedAccount which);  // without the company's: empty, none of them says one
 

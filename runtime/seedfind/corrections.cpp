@@ -82,7 +82,7 @@ GL account_of(u16 dbcur, const Seed& seed, SeedAccount which, const GL& sale)
 }
 
 // What is left of a lot may stand on another stock account by now: there it comes back.
-GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which)
+GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which, const Seed& before)
 {
     const Record entry(rcred(dbcur, rlget(invoice, rec::seed_si::journal, 1)));
     const auto posted = [&](int field) {
@@ -91,6 +91,8 @@ GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which)
         return GL{at(0), at(1), at(2), at(3), at(4), at(5)};
     };
     const Seed seed{rlget(invoice, rec::seed_si::variety, line), rlget(invoice, rec::seed_si::lot, line)};
+    if (before.variety && (before.variety != seed.variety || before.lot != seed.lot))
+        return account_of(dbcur, before, which, posted(rec::seed_si::income_line));
     GL own = posted(which == SeedAccount::cost ? rec::seed_si::cost_line : rec::seed_si::stock_line);
     if (!own.gl) return account_of(dbcur, seed, which, posted(rec::seed_si::income_line));  // it had cost nothing
     if (which == SeedAccount::stock || !krt_is_on_file(dbcur, own.gl)) own.gl = account_of(dbcur, seed, which).gl;

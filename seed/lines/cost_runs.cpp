@@ -1364,8 +1364,9 @@ private:
     u16 post(i64 cents, const SeedMove& line, SeedAccount which)
     {
         const Record document(rcred(dbcur_, line.of.document));
-        const GL account = line.of.slots == &seed_sold ? account_as_sold(dbcur_, document, line.of.line, which)
-                                                       : account_of(dbcur_, line.seed, which);
+        const bool is_sale = line.of.slots == &seed_sold;
+        const GL account = is_sale ? account_as_sold(dbcur_, document, line.of.line, which, line.seed)
+                                   : account_of(dbcur_, line.seed, which);
         return post(cents, "Later cost: " + text_in(document, 1), account);
     }
     u16 post(i64 cents, const std::string& words, const GL& account)
