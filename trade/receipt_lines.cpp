@@ -53,8 +53,9 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 
 void give_account(Posted& m, u16 line)
 {
-    trade::give_account(payments(), line, read_invoice(m, rlget(nullptr, Receipt::started()->pmt.p_SI, line)),
-                        Receipt::started()->Rglcustgross);
+    const Prompts& p = Receipt::started()->pmt;
+    trade::give_account(payments(), line, read_invoice(m, rlget(nullptr, p.p_SI, line)),
+                        account_without_invoice(m, total_of(p.p_NA) < 0));
 }
 
 // ---- Items that take no discount
@@ -179,7 +180,8 @@ void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m)
 void Receipt::begin_rest(u16 line)
 {
     set_line(p_.p_DS, line, unapplied);
-    set_account(p_.p_IA, line, is_for_customers(*this, own_.Rglcustgross.gl) ? own_.Rglcustgross : own_.of_customer);
+    const GL usual = account_without_invoice(*this, cents_at(p_.p_RA, 0) < 0);
+    set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
 }
 
 // While the received amount is typed, the first line carries what no document takes of it.

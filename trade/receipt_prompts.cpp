@@ -11,18 +11,23 @@ namespace trade::receipts
 namespace
 {
 
+GL account_of_customer(MMD* customer, bool is_income)
+{
+    const cashin_static& b = *Receipt::started();
+    GL account;
+    GetSubrelGL(0, customer, is_income ? rec::ar::sales_account : rec::ar::receivable_account, 1, &account, nullptr);
+    if (account.gl) return account;
+    return is_income ? b.Rglinc : b.glar;
+}
+
 // Where money without an invoice goes: to what the customer owes, or to income when he always pays at once. He may owe from
 // before that was agreed.
 GL account_of_customer(MMD* customer)
 {
-    const cashin_static& b = *Receipt::started();
     const bool pays_cash =
         fixget<i64>(customer, rec::ar::balance) <= 0 && (terms_flags(fdget(customer, rec::ar::terms, 1)) & TERMS_CASH ||
                                                          fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only);
-    GL account;
-    GetSubrelGL(0, customer, pays_cash ? rec::ar::sales_account : rec::ar::receivable_account, 1, &account, nullptr);
-    if (account.gl) return account;
-    return pays_cash ? b.Rglinc : b.glar;
+    return account_of_customer(customer, pays_cash);
 }
 
 void tell_status(MMD* customer)
@@ -73,6 +78,16 @@ bool drop_balance(Posted& m, i64 owed)
     remove_line(p.lines(), 1);
     update_unapplied_line(m);
     return true;
+}
+
+// A check that comes back is owed, also by whoever always pays at once.
+GL account_without_invoice(const Posted& m, bool comes_back)
+{
+    const cashin_static& b = *Receipt::started();
+    const bool is_usual = account_text(b.Rglcustgross) == account_text(b.of_customer);  // else the clerk has typed another
+    const DMA name = comes_back && is_usual ? rlget(nullptr, b.pmt.p_NM, 0) : 0;
+    const Record customer = name ? customer_of(m, Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) : Record();
+    return customer ? account_of_customer(customer, false) : b.Rglcustgross;
 }
 
 i64 owed_by(const Posted& m, DMA name)

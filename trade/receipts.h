@@ -146,6 +146,7 @@ void begin(Receipt& m, std::span<const Prompt> table, u16 stacks = 0);  // their
 
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
+GL account_without_invoice(const Posted& m, bool comes_back);  // of a line; the money was taken back, or comes in
 i64 owed_by(const Posted& m, DMA name);
 bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter on its empty invoice fills it
 bool drop_balance(Posted& m, i64 owed);            // when it does
