@@ -147,6 +147,7 @@ public:
     UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
     u16 proposed_output(u16 line) const;
     bool has_empty_output(u16 line) const;
+    bool has_own_output(u16 line) const;
     void stand_beside();
     void drop_output(u16 line);
     void make_room_for_output(u16 line);

@@ -237,6 +237,13 @@ u16 Process::proposed_output(u16 line) const
 // Of bags that are used up nothing comes out, nor of a line that is still empty: those below stay beside theirs.
 bool Process::has_empty_output(u16 line) const { return line <= lines(out) && !seed_at(out, line).variety; }
 
+// Also where somebody has weighed it.
+bool Process::has_own_output(u16 line) const
+{
+    const DMA lot = seed_at(out, line).lot;
+    return lot && lot == seed_at(in, line).lot && !operation().spreads;
+}
+
 // The lines beside bags go when it is filed, or was to be: what comes out stands beside its seed again.
 void Process::stand_beside()
 {
@@ -255,7 +262,11 @@ void Process::stand_beside()
 void Process::drop_output(u16 line)
 {
     if (is_on(Plant::compose)) return;
-    const u16 gone = has_empty_output(line) ? line : proposed_output(line);
+    const u16 next = u16(line + 1);
+    const bool is_there_twice = seed_at(in, line).lot && seed_at(in, next).lot == seed_at(in, line).lot;
+    const u16 gone = has_empty_output(line)                     ? line
+                     : is_there_twice && has_empty_output(next) ? next
+                                                                : proposed_output(line);
     move_contracts(line, gone ? gone : u16(std::max(lines(in), rllin(nullptr, p_.p_GC)) + 1));
     if (!gone) return;
     for (const u16 column : columns(out)) remove_line({column, column}, gone);
@@ -265,20 +276,26 @@ void Process::drop_output(u16 line)
 // Other seed is about to go in above that line.
 void Process::make_room_for_output(u16 line)
 {
-    const u16 opened = is_on(Plant::compose) ? u16(0) : proposed_output(line);
+    const u16 opened = is_on(Plant::compose) ? u16(0) : has_own_output(line) ? line : proposed_output(line);
     for (const u16 column : opened ? columns(out) : std::vector<u16>()) open_line({column, column}, opened);
     open_contract(line, opened ? opened : u16(rllin(nullptr, p_.p_GC) + 1));
     for (const u16 column : opened ? columns(out) : std::vector<u16>()) prompt(PF_VALUE, column);
 }
 
-// As much goes in once more.
+// As much goes in once more. What somebody has weighed isn't there twice: those below stay beside theirs.
 void Process::double_output(u16 line)
 {
-    const u16 behind = u16(rllin(nullptr, p_.p_GC) + 1);
-    const bool has_own = !is_on(Plant::compose) && (has_empty_output(line) || proposed_output(line) == line);
-    if (!has_own) return move_contracts(std::max(behind, line), line);
-    for (const u16 column : columns(out)) double_columns(block, {column, column}, line);
-    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+    const u16 next = u16(line + 1), behind = u16(rllin(nullptr, p_.p_GC) + 1);
+    const bool stands_beside = !is_on(Plant::compose),
+               is_twice = stands_beside && (has_empty_output(line) || proposed_output(line) == line),
+               moves = is_twice || (stands_beside && has_own_output(line) && line < lines(out));
+    for (const u16 column : moves ? columns(out) : std::vector<u16>())
+        if (is_twice)
+            double_columns(block, {column, column}, line);
+        else
+            open_line({column, column}, next);
+    if (!is_twice) move_contracts(moves ? next : std::max(behind, line), line);
+    for (const u16 column : moves ? columns(out) : std::vector<u16>()) prompt(PF_VALUE, column);
 }
 
 // A line that is taken out still stands, and counts no more: the others share what is left.
