@@ -484,7 +484,7 @@ bool Process::is_paid_twice()
     return waits.lot && !is_meant(out, line, waits);
 }
 
-// Whoever names a lot has all of it as what goes in. Supplies are there to be used up.
+// Whoever names a lot has all of it as what goes in. Supplies are there to be used up, and pallets that are moved hold none.
 bool Process::loses_all()
 {
     bool any_goes_in = false;
@@ -492,7 +492,7 @@ bool Process::loses_all()
         any_goes_in |= !is_promised(in, line) && !is_supply(seed_at(in, line));
     if (!operation().makes_seed() || !any_goes_in) return false;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (number_at(out.quantity, line)) return false;
+        if (number_at(out.quantity, line) && !(operation().relocates && is_supply(seed_at(out, line)))) return false;
     return !user_agrees("Nothing comes out: what goes in is gone - file anyway");
 }
 

@@ -158,8 +158,10 @@ void Process::follow_operation(const Operation& before)
             set_account(offset, line, usual_offset(operation(), *side, seed, nullptr));
             note_proposed(offset, line);
         }
+    const bool none_comes_out = !lines(out);  // what is done was typed last
     for (u16 line = 1, last = lines(in); operation().relocates && line <= last; ++line) {
-        if (!is_supply(seed_at(in, line)) || seed_at(out, line).variety) continue;
+        const Seed seed = seed_at(in, line);
+        if (!seed.variety || !(none_comes_out || is_supply(seed)) || seed_at(out, line).variety) continue;
         copy_to_output(line);  // pallets that were used up are only moved
         if (!own_.lets_quantity_open) propose_output_quantity(line);
     }
