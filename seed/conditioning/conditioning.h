@@ -150,6 +150,7 @@ public:
     bool has_own_output(u16 line) const;
     void stand_beside();
     void drop_output(u16 line);
+    void empty_output(u16 line);
     void make_room_for_output(u16 line);
     void double_output(u16 line);
     void follow_packed();

@@ -158,6 +158,11 @@ void Process::follow_operation(const Operation& before)
             set_account(offset, line, usual_offset(operation(), *side, seed, nullptr));
             note_proposed(offset, line);
         }
+    for (u16 line = 1, last = lines(out); before.relocates && !operation().relocates && line <= last; ++line) {
+        const Seed seed = seed_at(out, line);
+        if (is_supply(seed) && seed.variety == seed_at(in, line).variety && !was_typed(p_.p_IT, line))
+            empty_output(line);  // they had only been moved
+    }
     const bool none_comes_out = !lines(out);  // what is done was typed last
     for (u16 line = 1, last = lines(in); operation().relocates && line <= last; ++line) {
         const Seed seed = seed_at(in, line);
@@ -276,7 +281,7 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
     place_line(side, line, before, now, package);
     if (&side == &in && is_on(Plant::compose) && before.variety) keep_part(line, measure_before);
     propose_rest(side, line, before, now, package);
-    if (comes_out) propose_output_quantity(line);
+    if (comes_out && seed_at(out, line).variety) propose_output_quantity(line);
     if (&side == &in) show_value_taken(line);
     follow_costs();
 }

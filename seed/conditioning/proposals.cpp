@@ -341,6 +341,8 @@ void Process::follow_lot(const Seed& before, const Seed& seed, u16 line)
     const Operation done = operation();
     const Seed there = seed_at(out, line);
     if (!is_cleaning(done) && !lets_go_on(done)) return;
+    const bool is_its = there.variety && there.variety == before.variety && there.lot == before.lot;
+    if (is_its && seed.variety != before.variety && is_supply(seed) && !done.relocates) return empty_output(line);
     if (!there.lot || there.lot != before.lot || seed.lot == before.lot) return;
     copy_seed_to_output(line);
     if (seed.variety != before.variety && !is_cleaning(done)) copy(p_.p_U2, p_.p_U1, line);  // that was weighed

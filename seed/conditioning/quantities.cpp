@@ -273,6 +273,16 @@ void Process::drop_output(u16 line)
     for (const u16 column : columns(out)) prompt(PF_VALUE, column);
 }
 
+// What goes in beside it is used up.
+void Process::empty_output(u16 line)
+{
+    for (const u16 column : columns(out)) {
+        remove_line({column, column}, line);
+        open_line({column, column}, line);
+    }
+    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+}
+
 // Other seed is about to go in above that line.
 void Process::make_room_for_output(u16 line)
 {
