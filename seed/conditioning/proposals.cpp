@@ -409,8 +409,9 @@ void Process::take_recipe()
 
 void Process::propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    const bool goes_in = &side == &in;
-    if (!goes_in || own_.record) {
+    // Seed that is added to a process on file comes out as on a new one. What is cleaned is weighed.
+    const bool goes_in = &side == &in, is_added = !is_cleaning(operation()) && (!before.variety || is_supply(before));
+    if (!goes_in || (own_.record && !is_added)) {
         if (is_on(Plant::compose))
             take_recipe();
         else if (!goes_in)
