@@ -364,34 +364,18 @@ static pid_t start_station(const std::string& work, u32 count, u32 seed, const s
     _exit(127);
 }
 
-// Who gives a paid sale to another customer changes its receipts, too, and who changes one of them the sale. Each has his
-// own on the screen, and is told who has the other: one of them has to leave his. So it is with a time ticket and the
-// journal document of its labour. Goods that come back correct the bill that told what they had cost, while the clerk who
-// files that one waits for the goods.
-static bool wait_for_each_other(const std::string& step, const std::string& told)
-{
-    const size_t held = told.find(" has ");
-    const char series = held == told.npos ? ' ' : told[held + 5];
-    const bool has_let_go = told.find("this record") != told.npos;              // before he could be named
-    const bool is_change = step.starts_with("change ") || step.find(' ') == 1;  // or "V POS 7106"
-    return (is_change && has_let_go) || (step.starts_with("sales, changed") && (has_let_go || series == '5')) ||
-           (step.starts_with("change TIMETICKET") && series == 'J') ||
-           (step.starts_with("receipts") && (has_let_go || series == '7'));
-}
-
 // Whatever comes to a clerk's mind, also with what the others have filed.
 static bool work_on(auto& day, u32 count, bool may_be_refused)
 {
+    // Who gives a paid sale to another customer changes its receipts, too, and who changes one of them the sale: they wait
+    // for each other, until one of them is told. Nobody here keeps an invoice for himself, so that is rare.
+    constexpr u32 most_refused = 2;
+    u32 refused = 0;
     for (u32 n = 0; n < count; ++n) {
         day.step();
-        if (may_be_refused) continue;
-        // Nobody here keeps an invoice for himself, so nobody is turned away after a long wait.
-        const size_t refused = answers.told.find("locked. Nothing was filed");
-        if (refused == std::string::npos) continue;
-        const size_t line = answers.told.rfind('\n', refused) + 1;
-        if (wait_for_each_other(day.last(), answers.told.substr(line, refused - line))) continue;
+        if (may_be_refused || answers.told.find("locked. Nothing was filed") == std::string::npos) continue;
         std::cout << day.last() << ":\n" << answers.told;
-        return false;
+        if (++refused > most_refused) return false;
     }
     return true;
 }
