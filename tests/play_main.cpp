@@ -697,7 +697,7 @@ void Day::play(const std::string& written)
         system_->fall_asleep(goes_on_ = rest == "sleeps");
         return;
     }
-    if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");    // "printer takes"
+    if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");  // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));
     if (what == "partner") return partner(rest);

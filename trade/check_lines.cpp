@@ -415,7 +415,7 @@ void pay_on_account(Posted& m, u16 line)
     const Prompts& p = b.pmt;
     rlput(nullptr, p.p_PI, line, 0);
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods
-    if (was_typed(p.p_IA, 1)) return;  // an expense, of which the amount is still to be said
+    if (was_typed(p.p_IA, 1)) return;                   // an expense, of which the amount is still to be said
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     const OwedOn owed = where_owed(m, payments(), rlget(nullptr, p.p_NM, 0), b.vendbal, b.glap);

@@ -174,8 +174,8 @@ bool was_bought(u16 dbcur, DMA item)
 bool agrees_to_move(i64 quantity, const std::string& moves, const char* returns)
 {
     const std::string more = quantity_text(quantity);
-    return user_agrees(("?" + more + " more " + moves + ".\rWhat " + returns + " has a minus before its number: -" + more +
-                        ".\rMoney back is typed without the item - file anyway")
+    return user_agrees(("?" + more + " more " + moves + ".\rWhat " + returns + " has a minus before its number: -" +
+                        more + ".\rMoney back is typed without the item - file anyway")
                            .c_str());
 }
 

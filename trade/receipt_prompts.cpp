@@ -84,7 +84,8 @@ bool drop_balance(Posted& m, i64 owed)
 GL account_without_invoice(const Posted& m, bool comes_back)
 {
     const cashin_static& b = *Receipt::started();
-    const bool is_usual = account_text(b.Rglcustgross) == account_text(b.of_customer);  // else the clerk has typed another
+    const bool is_usual =
+        account_text(b.Rglcustgross) == account_text(b.of_customer);  // else the clerk has typed another
     const DMA name = comes_back && is_usual ? rlget(nullptr, b.pmt.p_NM, 0) : 0;
     const Record customer = name ? customer_of(m, Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur]))) : Record();
     return customer ? account_of_customer(customer, false) : b.Rglcustgross;

@@ -125,8 +125,8 @@ void Order::enter_item()
     leave_sources(line, before);
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
     // Goods that are named later have left as far as their words had.
-    const bool is_named_later = !before && has_gone(line) && decimals_in(text_of(p_.p_ND, line)) != 0 &&
-                                is_blank(text_of(p_.p_KT, line));
+    const bool is_named_later =
+        !before && has_gone(line) && decimals_in(text_of(p_.p_ND, line)) != 0 && is_blank(text_of(p_.p_KT, line));
     if (!is_named_later) open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     if (share_out_category(line)) show_total();

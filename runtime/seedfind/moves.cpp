@@ -318,8 +318,7 @@ bool add_to_variety(u16 dbcur, DMA variety, const std::function<i64(MMD*)>& quan
 bool is_bag_of_no_size(const InStock& stock, const Measure& measure)
 {
     const uchar unit = measure.unit ? measure.unit : stock.unit;
-    return is_in_bags(unit) &&
-           std::ranges::all_of(std::array{measure.package, stock.package}, [](auto& of) {
+    return is_in_bags(unit) && std::ranges::all_of(std::array{measure.package, stock.package}, [](auto& of) {
                const Package package = package_in(of);
                return !package.number && !package.unit;
            });

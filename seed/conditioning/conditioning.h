@@ -52,7 +52,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     seed::FormerPeriods former;
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
     uchar places[200];        // to which the user is limited
-    uchar types[1000];  // of which one client offers a part
+    uchar types[1000];        // of which one client offers a part
 };
 
 namespace conditioning
@@ -347,7 +347,7 @@ private:
     void follow_bills();
     bool has_new_price(u16 line) const;
     void tell_agreed_prices();
-    bool lacks_contract();  // and the clerk has forgotten it
+    bool lacks_contract();                 // and the clerk has forgotten it
     void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
 
@@ -383,7 +383,7 @@ private:
     std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
     bool has_odd_weight();
-    std::string still_full() const;  // told
+    std::string still_full() const;       // told
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
     bool has_known_ticket(const std::string& verb);
     std::string users_of(const Seed& seed) const;

@@ -126,8 +126,7 @@ void BoughtSeed::show_packed(const Packed& packed, u16 line)
 void BoughtSeed::forget_package(u16 line)
 {
     const uchar unit = measure_on(line).unit;
-    if (!is_in_bags(unit) || is_empty(seed_columns().price, line))
-        show_packed({"", packed_on(line).place}, line);
+    if (!is_in_bags(unit) || is_empty(seed_columns().price, line)) show_packed({"", packed_on(line).place}, line);
 }
 
 // Where it goes stays, unless only the former lot has said so.

@@ -48,10 +48,7 @@ i64 Lot::seeds_typed() const
 }
 
 // Ten of "1 TON" are ten of whatever is typed in its place.
-static bool is_bag_of_a_word(const Measure& in)
-{
-    return is_in_bags(in.unit) && !is_package(in.package);
-}
+static bool is_bag_of_a_word(const Measure& in) { return is_in_bags(in.unit) && !is_package(in.package); }
 
 void Lot::note_unit()
 {
@@ -75,9 +72,7 @@ bool Lot::takes_own_unit(uchar digit)
 // Of pounds that became bags on this screen nobody has said yet how large these are.
 bool Lot::counts_as_pounds(const Measure& in) const
 {
-    const auto is_unsized_bag = [](const Measure& of) {
-        return is_in_bags(of.unit) && of.package.empty();
-    };
+    const auto is_unsized_bag = [](const Measure& of) { return is_in_bags(of.unit) && of.package.empty(); };
     return is_unsized_bag(measure_of(dbcur, as_typed(in))) && !is_unsized_bag(measure_of(dbcur, own_.record));
 }
 
