@@ -410,7 +410,8 @@ void Process::take_recipe()
 void Process::propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
     // Seed that is added to a process on file comes out as on a new one. What is cleaned is weighed.
-    const bool goes_in = &side == &in, is_added = !is_cleaning(operation()) && (!before.variety || is_supply(before));
+    const bool goes_in = &side == &in, is_weighed = is_on(Plant::compose) || is_cleaning(operation()),
+               is_added = !is_weighed && (!before.variety || is_supply(before));
     if (!goes_in || (own_.record && !is_added)) {
         if (is_on(Plant::compose))
             take_recipe();
