@@ -148,6 +148,7 @@ public:
     u16 proposed_output(u16 line) const;
     bool has_empty_output(u16 line) const;
     bool has_own_output(u16 line) const;
+    void change_output(const std::function<void(u16)>& change) const;
     void stand_beside();
     void drop_output(u16 line);
     void empty_output(u16 line);

@@ -244,6 +244,13 @@ bool Process::has_own_output(u16 line) const
     return lot && lot == seed_at(in, line).lot && !operation().spreads;
 }
 
+// Column by column, and then all of it is shown.
+void Process::change_output(const std::function<void(u16)>& change) const
+{
+    for (const u16 column : columns(out)) change(column);
+    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+}
+
 // The lines beside bags go when it is filed, or was to be: what comes out stands beside its seed again.
 void Process::stand_beside()
 {
@@ -253,8 +260,7 @@ void Process::stand_beside()
         while (seed < lines(in) && is_supply(seed_at(in, seed))) ++seed;
         const DMA lot = seed_at(out, line).lot;
         if (seed == line || !lot || lot != seed_at(in, seed).lot) continue;
-        for (const u16 column : columns(out)) open_line({column, column}, line);
-        for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+        change_output([line](u16 column) { open_line({column, column}, line); });
     }
 }
 
@@ -268,28 +274,24 @@ void Process::drop_output(u16 line)
                      : is_there_twice && has_empty_output(next) ? next
                                                                 : proposed_output(line);
     move_contracts(line, gone ? gone : u16(std::max(lines(in), rllin(nullptr, p_.p_GC)) + 1));
-    if (!gone) return;
-    for (const u16 column : columns(out)) remove_line({column, column}, gone);
-    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+    if (gone) change_output([gone](u16 column) { remove_line({column, column}, gone); });
 }
 
 // What goes in beside it is used up.
 void Process::empty_output(u16 line)
 {
-    for (const u16 column : columns(out)) {
+    change_output([line](u16 column) {
         remove_line({column, column}, line);
         open_line({column, column}, line);
-    }
-    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+    });
 }
 
 // Other seed is about to go in above that line.
 void Process::make_room_for_output(u16 line)
 {
     const u16 opened = is_on(Plant::compose) ? u16(0) : has_own_output(line) ? line : proposed_output(line);
-    for (const u16 column : opened ? columns(out) : std::vector<u16>()) open_line({column, column}, opened);
+    if (opened) change_output([opened](u16 column) { open_line({column, column}, opened); });
     open_contract(line, opened ? opened : u16(rllin(nullptr, p_.p_GC) + 1));
-    for (const u16 column : opened ? columns(out) : std::vector<u16>()) prompt(PF_VALUE, column);
 }
 
 // As much goes in once more. What somebody has weighed isn't there twice: those below stay beside theirs.
@@ -298,14 +300,10 @@ void Process::double_output(u16 line)
     const u16 next = u16(line + 1), behind = u16(rllin(nullptr, p_.p_GC) + 1);
     const bool stands_beside = !is_on(Plant::compose),
                is_twice = stands_beside && (has_empty_output(line) || proposed_output(line) == line),
-               moves = is_twice || (stands_beside && has_own_output(line) && line < lines(out));
-    for (const u16 column : moves ? columns(out) : std::vector<u16>())
-        if (is_twice)
-            double_columns(block, {column, column}, line);
-        else
-            open_line({column, column}, next);
-    if (!is_twice) move_contracts(moves ? next : std::max(behind, line), line);
-    for (const u16 column : moves ? columns(out) : std::vector<u16>()) prompt(PF_VALUE, column);
+               moves = stands_beside && has_own_output(line) && line < lines(out);
+    if (is_twice) return change_output([&](u16 column) { double_columns(block, {column, column}, line); });
+    if (moves) change_output([next](u16 column) { open_line({column, column}, next); });
+    move_contracts(moves ? next : std::max(behind, line), line);
 }
 
 // A line that is taken out still stands, and counts no more: the others share what is left.
