@@ -80,9 +80,9 @@ static void take_fitting_year(const Edit& e, std::string& date)
         constexpr int month = 31, half_a_year = 183;
         year = year_of(last);
         const int ahead = days_ahead();
-        // In January those of the next weeks follow December's.
-        const bool was_last_year = year < year_of(today) && !is_far_from_today(last);
-        year += (was_last_year && ahead <= month - 365) - (ahead > (kind == PAH_LISTED ? month : half_a_year));
+        // Those of the next weeks follow December's, in December, too: January's rent is billed then.
+        const bool goes_on = !is_far_from_today(last) && (kind == PAH_DATED || year < year_of(today));
+        year += (goes_on && ahead <= month - 365) - (ahead > (kind == PAH_LISTED ? month : half_a_year));
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;
