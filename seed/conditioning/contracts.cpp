@@ -431,7 +431,9 @@ bool Process::lacks_contract()
         const Record contract(is_growers(address) ? rcredf(dbcur, address, po::file) : nullptr);
         for (u16 line = 1, last = lines(out); contract && line <= last; ++line) {
             const Seed seed = seed_at(out, line);
-            if (!begins_to_count(line) || seed::lines_for(dbcur, contract, seed, seed::Lines::open).empty()) continue;
+            if (!begins_to_count(line) || seed::is_consigned(dbcur, seed.lot) ||
+                seed::lines_for(dbcur, contract, seed, seed::Lines::open).empty())
+                continue;
             const std::string text = "Contract " + text_in(contract, po::number) +
                                      " is open for such seed of this grower: without it he isn't paid - file anyway";
             if (user_agrees(text.c_str())) return false;

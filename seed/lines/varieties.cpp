@@ -275,6 +275,12 @@ std::string usual_place(u16 dbcur, DMA lot)
     return parted(package_of(dbcur, Record(rcredf(dbcur, lot, rec::lot::file)))).place;
 }
 
+bool is_consigned(u16 dbcur, DMA address)
+{
+    const Record lot = whole_lot(dbcur, address);
+    return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "CNS");
+}
+
 Record whole_lot(u16 dbcur, DMA address)
 {
     Record lot(rcredf(dbcur, address, rec::lot::file));

@@ -36,13 +36,14 @@ struct PriceColumns {
 bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns& at);
 // On the screen a further price may be the first one less so many hundredths of a percent, in whatever unit it is.
 void take_off_first(u16 dbcur, MMD* record, const PriceColumns& at, u16 line, i64 percent);
-std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
-std::string usual_package(u16 dbcur, const Seed& seed);  // ten bags come in those of the lot, else of the variety
+std::string package_of(u16 dbcur, MMD* lot);               // its own, else its master's; null: none
+std::string usual_package(u16 dbcur, const Seed& seed);    // ten bags come in those of the lot, else of the variety
 std::string other_bags_left(u16 dbcur, const Seed& seed);  // with their place, where none of the usual ones are there
-std::string usual_place(u16 dbcur, DMA lot);             // where the seed of a lot lies; null: nowhere
-Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
-i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
-Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
+std::string usual_place(u16 dbcur, DMA lot);               // where the seed of a lot lies; null: nowhere
+Record whole_lot(u16 dbcur, DMA lot);                      // as its screen shows it, with what its master says for it
+bool is_consigned(u16 dbcur, DMA lot);                     // a customer's, whom nobody pays for what he brings
+i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
+Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
 
 // "3" stands for a unit of the company's own: each in a package of its setting. Empty: it has none of that name.
 std::string package_of_own_unit(MMD* company, std::string_view typed);
@@ -67,7 +68,7 @@ bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& packag
 bool refuses_price(document::Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit);
 // Who has opened a lot by hand may have typed there what comes into it only now. True: it isn't filed, and he was told.
 bool repeats_stock(document::Kept& m, u16 column, u16 line, const Seed& seed, i64 comes);
-uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
+uchar unit_typed(std::string_view text);                           // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 void put_counted(u16 column, u16 line, i64 quantity);              // otherwise than before; what was proposed still is
@@ -75,7 +76,7 @@ void put_counted(u16 column, u16 line, i64 quantity);              // otherwise 
 // columns, means those that stand there in the end. Of filed bags nobody knows who had said it: they stay as many.
 void follow_measure(const document::Kept& m, const Seed& seed, std::span<const u16> quantities, u16 line,
                     bool is_ordered, const Measure& before, const Measure& now);
-GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
+GL account_in(MMD* record, u16 first, u16 line);  // its parts stand in neighbouring relations
 
 GL variance_account(MMD* company);  // where it stands what seed has cost beside what it should
 

@@ -446,6 +446,7 @@ static std::vector<Record> unpaid_without_contract(u16 dbcur, DMA grower)
         Record receiver(rcredf(dbcur, address, ps::file));
         if (!receiver || rllin(receiver, ps::contract) || rllin(receiver, ps::in_variety)) continue;
         const auto is_unpaid = [&](const SeedMove& load) {
+            if (seed::is_consigned(dbcur, load.seed.lot)) return false;
             const std::vector<seed::Unbilled> all = seed::unbilled_loads(dbcur, load.seed.lot, 0, 0);
             return load.done.quantity > 0 && std::ranges::any_of(all, [&](const seed::Unbilled& one) {
                        return one.receiver == address && one.quantity > load.done.quantity / 10;  // by another scale
