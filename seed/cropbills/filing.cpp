@@ -358,17 +358,6 @@ bool SeedBill::has_others_order()
     return false;
 }
 
-static bool has_brought(u16 dbcur, DMA vendor, DMA lot)
-{
-    const auto brings_it = [lot](const SeedMove& line) { return line.seed.lot == lot && line.done.quantity > 0; };
-    const Record record(rcredf(dbcur, lot, rec::lot::file));
-    return std::ranges::any_of(seed::links_in(record, rec::lot::history), [&](DMA address) {
-        const Record bill(rcredf(dbcur, address, gbl->pifile[dbcur])), entry = bill ? entry_of(dbcur, bill) : Record();
-        return entry && rlget(entry, rec::tj::name, 1) == vendor &&
-               std::ranges::any_of(seed_on(bill, seed_bought), brings_it);
-    });
-}
-
 // What its growers are to get, as their receiver says.
 static UnitPrice cost_received(u16 dbcur, const Seed& seed, const Measure& in)
 {
@@ -406,9 +395,11 @@ void SeedBill::ask_about_credits()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const u32 flags = btflag(text_of(p_.p_LC, line));
         const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
-        const bool had_minus = !has_new_minus(filed_last(), pi::unit_price, line_before(line));
+        const u16 own = line_before(line);
+        const bool had_minus = !has_new_minus(filed_last(), pi::unit_price, own);
         const bool is_move = amount && (amount < 0) == (quantity < 0);
-        if (had_minus && is_move && flags & f_not_here && flags & discount) {  // it was a slip
+        const bool may_be_slip = (had_minus || !own) && !was_typed(p_.p_LC, line);  // asked about before, or copied
+        if (may_be_slip && is_move && flags & f_not_here && flags & discount) {
             set_line(p_.p_LC, line, flagtb(flags & ~(f_not_here | discount)));
             show_variance(line);
         }
@@ -435,8 +426,7 @@ void SeedBill::ask_about_credits()
 }
 
 // A trucker names the lot, and how much he has carried, or only what he gets, as does a vendor who bills the way of his seed
-// later. Nothing else costs so little beside what is there, or says what all of it comes to and not how much that is. Where
-// the vendor's seed counts in bags, that is rather the price of a pound.
+// later. Hardly anything else costs so little beside what is there, or says what all of it comes to and not how much that is.
 void SeedBill::ask_about_freight()
 {
     constexpr u32 freight = 0x800;  // where it stands in the lot's cost
@@ -452,10 +442,7 @@ void SeedBill::ask_about_freight()
         const i64 worth = price_of_all(cost, Quantity(quantity));
         const bool is_uncounted = is_blank(text_of(p_.p_QO, line)) && is_blank(text_of(p_.p_QR, line)) &&
                                   (was_typed(p_.p_AM, line) || worth * times < amount);
-        const auto has_price_of_pound = [&] {
-            return counts_bags(line) && has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot);
-        };
-        if (!is_uncounted && (worth / times <= amount || has_price_of_pound())) continue;
+        if (!is_uncounted && worth / times <= amount) continue;
         const std::string where = seed::seed_text(dbcur, seed),
                           text = (has_come ? "Is this freight for what is in " + where + " already?\rAfter No "
                                            : "Is this freight for seed that is still to come into " + where +

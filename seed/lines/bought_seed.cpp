@@ -86,11 +86,10 @@ void BoughtSeed::propose_price(const Seed& seed, u16 line)
 bool BoughtSeed::refuses_strange_price(u16 line, UnitPrice usual) const
 {
     const u16 column = seed_columns().price;
-    return usual && (counts_bags(line) || price_at(column, line) > usual) &&
-           refuses_price(m_, column, line, usual, measure_on(line).unit);
+    const uchar unit = measure_on(line).unit;
+    return usual && (is_in_bags(unit) || price_at(column, line) > usual) &&
+           refuses_price(m_, column, line, usual, unit);
 }
-
-bool BoughtSeed::counts_bags(u16 line) const { return is_in_bags(measure_on(line).unit); }
 
 static std::string usual_unit(u16 dbcur, const Seed& seed)
 {

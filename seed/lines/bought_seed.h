@@ -47,7 +47,6 @@ protected:
     virtual bool stays_live(u16) const { return false; }   // of no tested lot: filed as shown, not in bulk
 
     Measure measure_on(u16 line) const;
-    bool counts_bags(u16 line) const;
     bool refuses_strange_price(u16 line, UnitPrice usual) const;  // a far cheaper pound may be freight
     Measure quantity_measure(u16 line) const;  // the same, and live seed where the line is priced by that
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;  // as one costs that is in stock, else as sold
