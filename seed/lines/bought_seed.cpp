@@ -44,8 +44,9 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
         cost = cost_in(seed, UnitPrice(std::llround(standard * 10000)), measure_of({seed.variety, 0}), wanted)
                    .value_or(cost);
     const std::vector<SeedMove> own = filed_moves();
+    const bool has_brought_it = std::ranges::count(own, seed.lot, [](const SeedMove& move) { return move.seed.lot; });
     if (lot && !cost)
-        cost = own.empty() ? cost_paid(m_.dbcur, seed, wanted) : cost_without(m_.dbcur, own, seed, wanted);
+        cost = has_brought_it ? cost_without(m_.dbcur, own, seed, wanted) : cost_paid(m_.dbcur, seed, wanted);
     return cost ? cost : cost_of_others(m_.dbcur, seed, wanted);
 }
 

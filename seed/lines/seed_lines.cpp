@@ -252,8 +252,9 @@ UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
 {
     const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
     const UnitPrice cost = unit_cost_of(seed, wanted);
-    i64 all = lot ? fixget<i64>(lot, rec::lot::on_hand) : i64(0), unpaid = 0;
-    if (all <= 0) return cost;
+    const i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : i64(0);
+    i64 all = there, unpaid = 0;
+    if (there <= 0) return cost;
     if (!s8btd(fdget(lot, rec::lot::worth, 1))) return {};
     u16 since = std::numeric_limits<u16>::max();
     for (const Unbilled& load : unpaid_loads(dbcur, seed.lot)) {
@@ -265,7 +266,9 @@ UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
     each_move_since(dbcur, seed, u16(std::max<u16>(since, 1) - 1),
                     [&](const SeedMove& move) { moved[move.of.document] += move.done.quantity; });
     for (const auto& [document, quantity] : moved) all -= std::min<i64>(quantity, 0);
-    return all > unpaid ? UnitPrice(share(cost, all, all - unpaid)) : UnitPrice();
+    const i64 paid = all > unpaid ? share(there, all - unpaid, all) : 0;
+    if (!paid) return {};
+    return cost_in(seed, price_of_one(sum(::worth_of(dbcur, lot)), Quantity(paid)), {}, wanted).value_or(cost);
 }
 
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)
