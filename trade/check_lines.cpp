@@ -115,19 +115,6 @@ void Check::put_rate(u16 line, double rate)
     compute_line(*this, p_.p_AM, line);
 }
 
-void Check::enter_amount()
-{
-    const u16 line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE)
-        drop_line(*this, line);
-    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
-        take_sign(*this, payments(), line, pws->G_prompt);
-        compute_line(*this, pws->G_prompt, line);
-        discount_credits(line);
-        share_anew(rlget(nullptr, p_.p_PI, line), line);
-    }
-}
-
 // ---- Invoices
 
 std::string invoice_number(const Invoice& invoice)
@@ -428,12 +415,67 @@ void pay_on_account(Posted& m, u16 line)
     compute_line(m, p.p_PI, 1);
 }
 
+// A check that names a customer and an amount refunds what comes to just that: one of his credits, all of them, or all that
+// he has open. Empty: nothing does, or several.
+std::vector<DMA> refunded_by(const Posted& m, i64 amount)
+{
+    constexpr u16 flags_column = 3;
+    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
+    std::vector<DMA> all, credits, same;
+    i64 open = 0, credited = 0;
+    for (Walk sales(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_SALES), payee); const DMA address : sales) {
+        if (sales.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice sale = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!sale || sale.is_void() || sale.is_layaway()) continue;
+        const i64 gross = open_amount(m, payments(), sale);
+        const i64 own = gross > 0 ? gross - discount_on_refund(m, payments(), sale) : gross;
+        open += own;
+        all.push_back(sale.address());
+        if (own <= 0) continue;
+        credited += own;
+        credits.push_back(sale.address());
+        if (own == amount) same.push_back(sale.address());
+    }
+    if (same.size() == 1) return same;
+    if (credited == amount) return credits;
+    return open == amount ? all : std::vector<DMA>();
+}
+
+// Else his credits would stay open beside it, to be used once more.
+void refund_credits(Check& m)
+{
+    const cashout_static& b = *Check::started();
+    const Prompts& p = b.pmt;
+    const i64 amount = worth_of(p.p_AM, 1);
+    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1);
+    if (b.record || b.is_AP || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments()))
+        return;
+    u16 line = 1;
+    for (const DMA address : refunded_by(m, amount))
+        if (const u16 last = m.place(read_invoice(m, address), line, true)) line = u16(last + 1);
+}
+
 }  // namespace
 
 std::string why_refused(Posted& m, u16 line)
 {
     const std::string number = text_in(nullptr, Check::started()->pmt.p_PI, line);
     return invoices_numbered(m, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
+}
+
+void Check::enter_amount()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE)
+        drop_line(*this, line);
+    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
+        take_sign(*this, payments(), line, pws->G_prompt);
+        compute_line(*this, pws->G_prompt, line);
+        discount_credits(line);
+        share_anew(rlget(nullptr, p_.p_PI, line), line);
+        if (line == 1 && pws->G_prompt == p_.p_AM) refund_credits(*this);
+    }
 }
 
 void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }
