@@ -25,13 +25,14 @@ i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
     return left_undiscounted(m, payments(), invoice, invoice.freight(), percent);
 }
 
-void warn_of_freight(i64 freight)
+// Whoever types the next bill goes on: only this one's money is explained.
+void tell_freight(i64 freight)
 {
     uchar cents[32], amount[32], text[100] = {};
     s8dtb(freight, cents, 31);
     rmvwhite(using_(31, "###,###^##", amount, cents, nullptr));
     cpcat(99, text, "Freight of $", amount, " is not\nincluded in discount.", nullptr);
-    message(MSGF_NOTE, text);
+    message(MSGF_TIMED | MSGF_NOTE, text);
 }
 
 // Of what was typed before the bills above were named, as long as nobody says what else it is for.
@@ -75,7 +76,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
     if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, Check::started()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
-    if (m.pws->G_control & GC_CHANGED && freight > 0 && new_discount) warn_of_freight(freight);
+    if (m.pws->G_control & GC_CHANGED && freight > 0 && new_discount) tell_freight(freight);
 }
 
 }  // namespace
