@@ -53,7 +53,7 @@ static u16 day_before(const Edit& e, u16 last)
     for (u16 i = e.is_prompt_line() ? e.pws->G_prompt : u16(0); i > 1;) {
         const prompt_c* p = e.pws->pmtrec[--i];
         const u64 kind = p ? p->action & fits_its_year : 0;
-        const bool begins = !kind || kind == PAH_DATED || kind == PAH_NEAR || kind == PAH_AHEAD;
+        const bool begins = !kind || kind == PAH_DATED || kind == PAH_NEAR || kind == PAH_AHEAD || kind == PAH_SINCE;
         if (!p || !(p->action & PA_DATE) || !begins) continue;
         if (const u16 day = dttos(fdget(nullptr, i, p->lines > 1 ? e.pws->G_fldlin : u16(1)))) return day;
     }
@@ -75,14 +75,15 @@ static void take_fitting_year(const Edit& e, std::string& date)
         return mend_day(day) ? dttos(day.c_str()) - from : 0;
     };
     const u16 first = kind == PAH_LISTED ? day_before(e, 0) : u16(0);
-    const bool is_dated = kind == PAH_DATED || (kind == PAH_LISTED && !first);
+    const bool is_dated = kind == PAH_DATED || kind == PAH_SINCE || (kind == PAH_LISTED && !first);
     if (is_dated) {  // an old one may be typed, too, among others of its time
         constexpr int month = 31, half_a_year = 183;
         year = year_of(last);
         const int ahead = days_ahead();
         // Those of the next weeks follow December's, in December, too: January's rent is billed then.
-        const bool goes_on = !is_far_from_today(last) && (kind == PAH_DATED || year < year_of(today));
-        year += (goes_on && ahead <= month - 365) - (ahead > (kind == PAH_LISTED ? month : half_a_year));
+        const bool goes_on =
+            !is_far_from_today(last) && (kind == PAH_DATED || (kind == PAH_LISTED && year < year_of(today)));
+        year += (goes_on && ahead <= month - 365) - (ahead > (kind == PAH_DATED ? half_a_year : month));
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;
@@ -101,8 +102,8 @@ static void take_fitting_year(const Edit& e, std::string& date)
 bool tell_other_year(const Edit& e)
 {
     const u16 day = dttos(e.f->value);
-    if (e.is_high(PAH_BEHIND | PAH_AHEAD) || fitting_its_year(e) == PAH_LISTED || !day || !gbl->G_sys_date ||
-        !is_far_from_today(day) || year_of(day) == year_of(gbl->G_sys_date))
+    if (e.is_high(PAH_PAST | PAH_BEHIND | PAH_AHEAD) || !day || !gbl->G_sys_date || !is_far_from_today(day) ||
+        year_of(day) == year_of(gbl->G_sys_date))
         return false;
     errmsg(MSGF_BOX, ("?" + far_from_today(day)).c_str());
     return true;
