@@ -827,7 +827,7 @@ static bool came_before_others(const Goods& g)
 // Of what is bought the last bill tells the cost, and with it the price: not an older one that is corrected.
 static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
 {
-    const auto is_it = [&g](const Goods& old) { return old.item == g.item; };
+    const auto is_it = [&g](const Goods& old) { return old.item == g.item && old.quantity; };
     if (std::ranges::none_of(gone, is_it)) return false;  // as on whatever is new
     const u16 dbcur = get_thread_dbcur();
     const i64 cost = fixget<i64>(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), rec::inv::cost);

@@ -150,8 +150,13 @@ void Purchase::typed(u16 column, u16 line)
     const i64 weight_before = column == p_.p_QR ? s8btd(pws->G_old_kout) : cents_at(p_.p_QR, line);
     if (column == p_.p_QR) take_tons(line);
     const i64 pounds = cents_at(p_.p_QR, line);
-    // What the scale said stays, however many bales it turns out to have been.
-    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && (!a_bale || was_typed(p_.p_QR, line)));
+    // What the scale said stays, however many bales it turns out to have been. On file its ticket tells, or that no bale
+    // weighs so much.
+    const auto was_on_scale = [&] {
+        return was_typed(p_.p_QR, line) || (own_.record && !is_blank(text_of(p_.p_WT, line))) ||
+               pounds != a_bale * s8btd(pws->G_old_kout);
+    };
+    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && (!a_bale || was_on_scale()));
     if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
         put_cents(p_.p_WB, line, share(pounds, 1, bales));
     const bool by_the_bale = a_bale && !is_weighed && (column == p_.p_BR || (column == p_.p_WB && bales));
