@@ -229,6 +229,7 @@ private:
     UnitPrice expected_cost(u16 line, const Seed& seed, bool& has_come) const;
     void ask_about_trucks(u16 line);
     std::string brought_by_others(std::span<const seed::Unbilled> loads) const;
+    bool is_surely_for(u16 line, std::span<const seed::Unbilled> loads) const;
     void tell_what_came();
     bool tells_what_never_came();     // false: he is to part a line
     bool pays_growers_again() const;  // and the clerk thought better of it

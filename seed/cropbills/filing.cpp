@@ -198,6 +198,15 @@ std::string SeedBill::brought_by_others(std::span<const seed::Unbilled> loads) c
     return seed::CostRuns::named(names);
 }
 
+// All of its order has come with them, and there is nothing else that it could be for.
+bool SeedBill::is_surely_for(u16 line, std::span<const seed::Unbilled> loads) const
+{
+    const DMA address = rlget(nullptr, p_.p_PO, line);
+    const Record order(is_void() ? nullptr : rcredf(dbcur, address, po::file));
+    return order && !seed::has_open_lines(order) && missing_on(line, loads) <= 0 &&
+           std::ranges::all_of(loads, [=](const seed::Unbilled& load) { return load.contract == address; });
+}
+
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
@@ -244,8 +253,9 @@ void SeedBill::tell_what_came()
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                                  (others.empty() ? "" : " from " + others) +
                                  "\rand is in stock already? After No as much comes again";
-        const auto [answer, is_new] = answers.try_emplace(text, is_told);
-        if (is_new && !is_told)
+        const bool is_sure = is_told || is_surely_for(line, meant);
+        const auto [answer, is_new] = answers.try_emplace(text, is_sure);
+        if (is_new && !is_sure)
             answer->second =
                 (is_void() || !others.empty() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (answer->second && !is_void() && ask_about_rest(line, missing_on(line, meant))) {
