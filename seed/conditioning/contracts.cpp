@@ -274,7 +274,8 @@ bool Process::repeats_bill()
         const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
         if (!load.seed.lot || !begins_to_count(line) || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
-        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot]);
+        const seed::BilledAhead billed =
+            seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot], contract);
         const i64 quantity = in_stock(line), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
         if (left <= 0 && !is_void()) ask_about_rest(load.seed.lot, quantity, vendors);

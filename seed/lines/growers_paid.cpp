@@ -171,7 +171,8 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 }
 
 // Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
-BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named)
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named,
+                         DMA order)
 {
     struct Billed {
         std::string number;
@@ -180,15 +181,20 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     };
     std::vector<Billed> billed;
     i64 came = named;  // also of a bill that was made anew since
+    const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
     const auto add_bill = [&](MMD* bill) {
         const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
         if (fixget<u16>(bill, pi::status) & pi::f_void || (entry && !vendors.contains(rlget(entry, rec::tj::name, 1))))
             return;
-        for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == load.seed.lot && line.done.quantity > 0)
+        if (entry && ordered && fixget<u16>(entry, rec::tj::date) < fixget<u16>(ordered, rec::seed_po::date)) return;
+        for (const SeedMove& line : seed_on(bill, seed_bought)) {
+            const DMA billed_on = rlget(bill, pi::order, line.of.line);
+            if (line.seed.lot != load.seed.lot || (order && billed_on && billed_on != order)) continue;
+            if (line.done.quantity > 0)
                 billed.push_back({text_in(bill, pi::number), line.done.quantity});
-            else if (line.seed.lot == load.seed.lot)
+            else
                 came -= line.done.quantity;
+        }
     };
     const auto add_receiver = [&](MMD* process) {
         if (!brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return;

@@ -24,12 +24,13 @@ std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>&
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 
 // Of what bills have brought into a load's lot, as much as no other receiver has named, nor this one on other lines (named).
-// Vendors: empty, if nobody knows.
+// Vendors: empty, if nobody knows. Order: on which it comes, and no seed of a former one.
 struct BilledAhead {
     std::set<std::string> bills;
     i64 quantity = 0;  // in stock
 };
-BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0);
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0,
+                         DMA order = 0);
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
