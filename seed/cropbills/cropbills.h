@@ -174,8 +174,9 @@ private:
     std::vector<seed::BilledLoad> loads_filed(u16 line) const;
     std::vector<seed::Unbilled> never_came(u16 line) const;
     std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
-    std::vector<seed::Unbilled> loads_before(DMA lot, u16 line) const;
-    std::vector<seed::Unbilled> loads_left(DMA lot) const;         // which no line bills
+    DMA stock_on(u16 line) const;  // which loads may have brought; 0: none
+    std::vector<seed::Unbilled> loads_before(DMA stock, u16 line) const;
+    std::vector<seed::Unbilled> loads_left(DMA stock) const;       // which no line bills
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;                    // in cents

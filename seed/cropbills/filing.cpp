@@ -178,7 +178,7 @@ void SeedBill::ask_about_trucks(u16 line)
     const auto gone = std::ranges::find(was_for, DMA(0), &seed::Unbilled::receiver);
     if (gone == was_for.end() || counted(line) <= 0) return;
     std::set<std::string> numbers;
-    for (const seed::Unbilled& load : loads_left(rlget(nullptr, u16(p_.p_IN + 1), line)))
+    for (const seed::Unbilled& load : loads_left(stock_on(line)))
         if (load.receiver > gone->load.filed) numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
     const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                              "\rand is in stock already? After No its own is still to come";
@@ -215,10 +215,11 @@ void SeedBill::tell_what_came()
     const std::vector<SeedMove> filed = moves_on(own_.record);
     Record now = typed_bill();
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const Seed seed = seed::linked_seed(p_.p_IN, line);
-        const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
+        const DMA stock = stock_on(line);
+        const auto is_same = [&](const SeedMove& old) { return seed::stock_of(dbcur, old.seed) == stock; };
+        const auto has_brought = [&](const SeedMove& old) { return is_same(old) && old.done.quantity; };
         const u16 own = line_before(line);
-        if (is_received(line) && own && own <= filed.size() && filed[own - 1u].seed.lot == seed.lot) {
+        if (is_received(line) && own && own <= filed.size() && is_same(filed[own - 1u])) {
             const SeedMove& old = filed[own - 1u];  // it may be for more now
             const bool is_more = in_stock(line) > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
             if (is_more && ask_about_rest(line, missing_on(line, received_on_line(line)))) {
@@ -228,13 +229,13 @@ void SeedBill::tell_what_came()
             show_variance(line);  // its receiver may be void by now
         }
         const bool is_told = is_received_now(line);  // by flags that the clerk has typed, or when he filed it in vain
-        if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||
+        if (!stock || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
         const bool says_so = is_told && was_typed(p_.p_LC, line);
         if (is_told) mark_received(line, false);  // or it would have taken its load already
-        std::vector<seed::Unbilled> loads = loads_left(seed.lot);
+        std::vector<seed::Unbilled> loads = loads_left(stock);
         mark_received(line, says_so || !loads.empty());
         const i64 came = came_on(line);
         mark_received(line, is_told && (says_so || !loads.empty()));
@@ -662,7 +663,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
             if (!move.seed.variety || !move.quantity) continue;
-            Bought& bought = lots[move.seed.lot ? move.seed.lot : ::master_of(dbcur, move.seed.variety)];
+            Bought& bought = lots[seed::stock_of(dbcur, move.seed)];
             bought.seed = move.seed;
             const Worth worth =
                 move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);

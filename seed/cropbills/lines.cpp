@@ -220,17 +220,19 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     return taken;
 }
 
-std::vector<seed::Unbilled> SeedBill::loads_before(DMA lot, u16 line) const
+DMA SeedBill::stock_on(u16 line) const { return seed::stock_of(dbcur, seed::linked_seed(p_.p_IN, line)); }
+
+std::vector<seed::Unbilled> SeedBill::loads_before(DMA stock, u16 line) const
 {
-    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
+    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, stock, own_.address, rlget(nullptr, p_.p_NM, 0));
     for (u16 at = 1; at < line; ++at)
-        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot) take_received(loads, at);
+        if (stock_on(at) == stock) take_received(loads, at);
     return loads;
 }
 
-std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot) const
+std::vector<seed::Unbilled> SeedBill::loads_left(DMA stock) const
 {
-    std::vector<seed::Unbilled> loads = loads_before(lot, u16(lines() + 1));
+    std::vector<seed::Unbilled> loads = loads_before(stock, u16(lines() + 1));
     std::erase_if(loads, [](const seed::Unbilled& load) { return !load.quantity; });
     return loads;
 }
@@ -238,9 +240,9 @@ std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot) const
 std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
 {
     if (!is_received(line)) return {};
-    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line), vendor = rlget(nullptr, p_.p_NM, 0);
-    std::vector<seed::Unbilled> loads = loads_before(lot, line), taken = take_received(loads, line);
-    if (in_stock(line) > 0) seed::leave_cost_to_others(dbcur, {lot, own_.address, vendor}, loads, taken);
+    const DMA stock = stock_on(line), vendor = rlget(nullptr, p_.p_NM, 0);
+    std::vector<seed::Unbilled> loads = loads_before(stock, line), taken = take_received(loads, line);
+    if (in_stock(line) > 0) seed::leave_cost_to_others(dbcur, {stock, own_.address, vendor}, loads, taken);
     return taken;
 }
 

@@ -169,8 +169,7 @@ std::string CostRuns::named(const std::set<std::string>& numbers)
 
 constexpr u16 first_day = 10000;  // days are remembered in five figures
 
-// A lot, or bags and chemicals that stand in none.
-static DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_of(dbcur, seed.variety); }
+DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_of(dbcur, seed.variety); }
 
 // Screenings and what else takes no cost keep what was typed for them.
 static bool takes_cost(MMD* process, const SeedMove& made)

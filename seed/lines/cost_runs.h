@@ -23,6 +23,7 @@ Came came_of(MMD* bill, u16 line);                   // as it remembers it
 Came ran_by_load(MMD* bill, u16 line, i64 cents);    // of what that line brought
 
 Worth spread_like(i64 cents, const Worth& like);
+DMA stock_of(u16 dbcur, const Seed& seed);  // a lot, or bags and chemicals that stand in none
 
 class CostRuns
 {

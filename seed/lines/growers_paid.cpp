@@ -132,10 +132,16 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
     return numbers;
 }
 
-static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought its seed, or told what that costs
+static std::set<DMA> history_of(u16 dbcur, DMA stock)  // documents that brought its seed, or told what that costs
 {
-    const Record record(rcredf(dbcur, lot, rec::lot::file));
-    return record ? links_in(record, rec::lot::history) : std::set<DMA>();
+    if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
+    std::set<DMA> documents;
+    for (const DMA name : names_of(dbcur, stock)) {  // bags have no history: what has come on their orders is known
+        for (Walk orders(dbcur, gbl->poix4[dbcur], name); const DMA order : orders)
+            std::ranges::copy(receivers_of(dbcur, order), std::inserter(documents, documents.end()));
+        for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
+    }
+    return documents;
 }
 
 // One bag of so many may be missing, and it is the same delivery.
@@ -404,13 +410,15 @@ struct Delivered {
     std::vector<BilledLine> bills;
 };
 
-void add_loads(std::vector<Unbilled>& loads, MMD* process, DMA lot)
+void add_loads(u16 dbcur, std::vector<Unbilled>& loads, MMD* process, DMA stock)
 {
     const bool has_no_cost = CheckFlagString(fdget(process, ps::codes, 1), "T");
     for (const SeedMove& load : seed_on(process, seed_made)) {
         const u16 line = load.of.line;
         const DMA contract = contract_of(process, line);
-        if (load.seed.lot != lot || load.done.quantity <= 0 || (!contract && rllin(process, ps::in_variety))) continue;
+        if (stock_of(dbcur, load.seed) != stock || load.done.quantity <= 0 ||
+            (!contract && rllin(process, ps::in_variety)))
+            continue;
         const i64 cents = sum(load.done.worth);
         const UnitPrice cost(s8btd(fdget(process, ps::out_cost, line)));
         const When when = load_on(process, line);
@@ -463,27 +471,28 @@ i64 take_rest(std::vector<Unbilled>& loads, BilledLine& bill, Unbilled missing)
 }
 
 // without: a bill that is typed anew.
-Delivered delivered(u16 dbcur, DMA lot, DMA without)
+Delivered delivered(u16 dbcur, DMA stock, DMA without)
 {
     Delivered all;
     std::set<std::string> named;
     std::vector<std::pair<DMA, BilledLoad>> credited;  // by vendor
-    for (const DMA address : history_of(dbcur, lot)) {
+    for (const DMA address : history_of(dbcur, stock)) {
         const Record document(rcred(dbcur, address));
         const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
         if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing))
-            add_loads(all.loads, document, lot);
+            add_loads(dbcur, all.loads, document, stock);
         if (!document || is_process || fixget<u16>(document, pi::status) & pi::f_void) continue;
         const Record entry = entry_of(dbcur, document);
         for (const SeedMove& line : seed_on(document, seed_bought)) {
+            const bool is_its = stock_of(dbcur, line.seed) == stock;
             BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0,
                               converted(line.seed, line.quantity, line.measure, {}).value_or(0),
-                              line.seed.lot == lot ? loads_on_bill(document, line.of.line) : std::vector<BilledLoad>()};
+                              is_its ? loads_on_bill(document, line.of.line) : std::vector<BilledLoad>()};
             for (const BilledLoad& load : billed.awaited) {
                 named.insert(name_of_load(load.load));
                 billed.more -= load.quantity;
             }
-            billed.is_waiting = line.seed.lot == lot && waits(document, line.of.line);
+            billed.is_waiting = is_its && waits(document, line.of.line);
             billed.for_others = s8btd(fdget(document, pi::for_others, line.of.line));
             if (address == without || (billed.awaited.empty() && !billed.is_waiting)) continue;
             if (line.quantity < 0 && !billed.is_waiting)
@@ -584,9 +593,9 @@ std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity)
     return taken;
 }
 
-std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA stock, DMA bill, DMA vendor)
 {
-    std::vector<Unbilled> loads = delivered(dbcur, lot, bill).loads;
+    std::vector<Unbilled> loads = delivered(dbcur, stock, bill).loads;
     std::erase_if(loads, [&](const Unbilled& load) {
         const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file));
         return contract && vendor && !links_in(contract, rec::seed_po::vendor).contains(vendor);

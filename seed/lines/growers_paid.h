@@ -41,7 +41,7 @@ using Meant = std::map<std::pair<DMA, u16>, i64>;
 std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
                            DMA receiver, Meant& meant);
 
-// Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
+// Seed that came into a lot by a receiver, or a warehouse's file, before its bill. So may bags that were ordered.
 struct Unbilled {
     DMA receiver = 0, contract = 0;
     When load;
@@ -52,7 +52,7 @@ struct Unbilled {
     bool is_named = false;                        // a bill was for it when that was filed
 };
 // Of which no other bill is, and this vendor's may be, or anybody's (0).
-std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA stock, DMA bill, DMA vendor);
 DMA brought_by(u16 dbcur, DMA receiver);       // whom that names; 0: nobody
 std::string still_to_pay(u16 dbcur, DMA lot);  // who waits for money, or which bill is to come; empty: none
 // Which of them a bill for so much may be for: the one that brought just that, or any.
