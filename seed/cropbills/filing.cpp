@@ -198,13 +198,22 @@ std::string SeedBill::brought_by_others(std::span<const seed::Unbilled> loads) c
     return seed::CostRuns::named(names);
 }
 
-// All of its order has come with them, and there is nothing else that it could be for.
+// They came on the order that it names: just as much as it is for, or as much again isn't open there.
 bool SeedBill::is_surely_for(u16 line, std::span<const seed::Unbilled> loads) const
 {
     const DMA address = rlget(nullptr, p_.p_PO, line);
     const Record order(is_void() ? nullptr : rcredf(dbcur, address, po::file));
-    return order && !seed::has_open_lines(order) && missing_on(line, loads) <= 0 &&
-           std::ranges::all_of(loads, [=](const seed::Unbilled& load) { return load.contract == address; });
+    const auto is_its = [=](const seed::Unbilled& load) { return load.contract == address; };
+    if (!order || !std::ranges::all_of(loads, is_its)) return false;
+    const i64 billed = in_stock(line), missing = missing_on(line, loads);
+    if (loads.size() == 1 && loads[0].quantity == billed) return true;
+    if (missing > 0 && !seed::is_rounding(missing, billed - missing)) return false;
+    i64 open = 0;
+    for (const u16 from : open_lines_for(order, line))
+        open += converted(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
+                          seed::order_measure(order, from), {})
+                    .value_or(billed);
+    return open < billed;
 }
 
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
