@@ -3,7 +3,9 @@
 #include "checks.h"
 #include "../document/proposals.h"
 #include "vendors.h"
+#include "rec/cr.h"
 #include "rec/doc.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -443,7 +445,27 @@ std::vector<DMA> refunded_by(const Posted& m, i64 amount)
     return open == amount ? all : std::vector<DMA>();
 }
 
-// Else his credits would stay open beside it, to be used once more.
+// What he has paid twice, or ahead of what never came, lies where its receipt has left it.
+GL where_unapplied(const Posted& m, i64 amount)
+{
+    constexpr u16 flags_column = 3;
+    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
+    for (Walk receipts(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_RECEIPT), payee); const DMA address : receipts) {
+        if (receipts.column<u16>(flags_column) & TJ_OUT_OF_BOOKS) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Record receipt(rcred(m.dbcur, entry ? rlget(entry, rec::tj::document, 1) : 0));
+        for (u16 line = 1; receipt && line <= fdlin(receipt, rec::cr::line); ++line) {
+            const Filed filed{receipt, entry};
+            if (rlget(receipt, rec::cr::document, line) || posted_amount(filed, rec::cr::line, line) != -amount)
+                continue;
+            const GL account = account_posted(filed, rec::cr::line, line);
+            if (account_type(m.dbcur, account.gl) & (rec::gl::f_receivable | rec::gl::f_prepayment)) return account;
+        }
+    }
+    return {};
+}
+
+// Else his credits would stay open beside it, to be used once more, and what he had paid would be an expense.
 void refund_credits(Check& m)
 {
     const cashout_static& b = *Check::started();
@@ -455,6 +477,8 @@ void refund_credits(Check& m)
     u16 line = 1;
     for (const DMA address : refunded_by(m, amount))
         if (const u16 last = m.place(read_invoice(m, address), line, true)) line = u16(last + 1);
+    if (pays_documents(payments())) return;
+    if (const GL account = where_unapplied(m, amount); account.gl) set_account(p.p_IA, 1, account);
 }
 
 }  // namespace
