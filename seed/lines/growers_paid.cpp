@@ -136,11 +136,13 @@ static std::set<DMA> history_of(u16 dbcur, DMA stock)  // documents that brought
 {
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
     std::set<DMA> documents;
-    for (const DMA name : names_of(dbcur, stock)) {  // bags have no history: what has come on their orders is known
+    const std::vector<DMA> names = names_of(dbcur, stock);
+    for (const DMA name : names)  // bags have no history: what has come on their orders is known
         for (Walk orders(dbcur, gbl->poix4[dbcur], name); const DMA order : orders)
             std::ranges::copy(receivers_of(dbcur, order), std::inserter(documents, documents.end()));
+    if (documents.empty()) return documents;  // of years of bills none needs to be read
+    for (const DMA name : names)
         for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
-    }
     return documents;
 }
 
