@@ -278,7 +278,7 @@ std::string usual_place(u16 dbcur, DMA lot)
 bool is_consigned(u16 dbcur, DMA address)
 {
     const Record lot = whole_lot(dbcur, address);
-    return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "CNS");
+    return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "CNS,CTU");
 }
 
 Record whole_lot(u16 dbcur, DMA address)
