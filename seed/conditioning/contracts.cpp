@@ -268,17 +268,17 @@ bool Process::repeats_bill()
     std::map<std::string, bool> answers;
     std::map<DMA, i64> named;  // of each lot, on this receiver
     for (u16 line = 1; line <= loads.size(); ++line)
-        if (codes_on(out, line).stays) named[loads[line - 1u].seed.lot] += in_stock(line);
+        if (codes_on(out, line).stays) named[seed::stock_of(dbcur, loads[line - 1u].seed)] += in_stock(line);
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
-        const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
-        if (!load.seed.lot || !begins_to_count(line) || is_growers(contract)) continue;
+        const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line),
+                  stock = seed::stock_of(dbcur, load.seed);
+        if (!(load.seed.lot || contract) || !begins_to_count(line) || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
-        const seed::BilledAhead billed =
-            seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot], contract);
+        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract);
         const i64 quantity = in_stock(line), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
-        if (left <= 0 && !is_void()) ask_about_rest(load.seed.lot, quantity, vendors);
+        if (left <= 0 && !is_void()) ask_about_rest(stock, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;
         const std::string bills = seed::CostRuns::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
@@ -292,7 +292,7 @@ bool Process::repeats_bill()
                                      (is_void() ? "it anew, with " : "") + "the rest on a line of its own.";
             return refuse(*this, at(out.quantity), told.c_str(), line);
         }
-        named[load.seed.lot] += quantity;
+        named[stock] += quantity;
         mark_billed(line);
         if (is_void()) billed_meanwhile_.insert(line);
     }
@@ -370,15 +370,16 @@ void Process::follow_bills()
     std::string in_place_of;
     own_.in_place_of[0] = 0;
     if (stands_still(typed_status(*this)) || !brings_seed()) return;
-    std::map<DMA, std::vector<u16>> lots;
+    std::map<DMA, std::vector<u16>> stocks;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (const DMA lot = seed_at(out, line).lot;
-            lot && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
-            if (!lines(in) || rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line)) lots[lot].push_back(line);
+        if (const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
+            stock && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
+            if (!lines(in) || rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line))
+                stocks[stock].push_back(line);
     const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
-    for (const auto& [lot, its] : lots) {
-        seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, seed::links_in(nullptr, p_.p_NM));
-        add_rest(billed, lot);
+    for (const auto& [stock, its] : stocks) {
+        seed::Billed billed = seed::billed_of(dbcur, stock, own_.address, seed::links_in(nullptr, p_.p_NM));
+        add_rest(billed, stock);
         if (billed.bills.empty()) continue;
         struct Load {  // of several lines: its bill has taken back what they cost together
             u16 last = 0;

@@ -187,6 +187,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         i64 quantity;
         bool is_known = false;
     };
+    const DMA stock = stock_of(dbcur, load.seed);
     std::vector<Billed> billed;
     i64 came = named;  // also of a bill that was made anew since
     const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
@@ -197,7 +198,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         if (entry && ordered && fixget<u16>(entry, rec::tj::date) < fixget<u16>(ordered, rec::seed_po::date)) return;
         for (const SeedMove& line : seed_on(bill, seed_bought)) {
             const DMA billed_on = rlget(bill, pi::order, line.of.line);
-            if (line.seed.lot != load.seed.lot || (order && billed_on && billed_on != order)) continue;
+            if (stock_of(dbcur, line.seed) != stock || (order && billed_on && billed_on != order)) continue;
             if (line.done.quantity > 0)
                 billed.push_back({text_in(bill, pi::number), line.done.quantity});
             else
@@ -207,14 +208,14 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     const auto add_receiver = [&](MMD* process) {
         if (!brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return;
         for (const SeedMove& line : seed_on(process, seed_made))
-            if (line.seed.lot != load.seed.lot)
+            if (stock_of(dbcur, line.seed) != stock)
                 continue;
             else if (has_come_with_bill(process, line.of.line))
                 came += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
             else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
                 for (Billed& one : billed) one.is_known = true;
     };
-    for (const DMA address : history_of(dbcur, load.seed.lot)) {  // as they were filed
+    for (const DMA address : history_of(dbcur, stock)) {  // as they were filed
         const Record document(address == receiver ? nullptr : rcred(dbcur, address));
         if (document) document->MMD_RCD->RCD_fl == ps::file ? add_receiver(document) : add_bill(document);
     }
