@@ -418,8 +418,28 @@ void pay_on_account(Posted& m, u16 line)
     compute_line(m, p.p_PI, 1);
 }
 
-// A check that names a customer and an amount refunds what comes to just that: one of his credits, all of them, or all that
-// he has open. Empty: nothing does, or several.
+// A check that names a vendor and an amount pays the bill that comes to just that, or all of them.
+std::vector<DMA> bills_paid_by(const Posted& m, i64 amount)
+{
+    constexpr u16 flags_column = 3;
+    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
+    std::vector<DMA> all;
+    i64 open = 0;
+    for (Walk bills(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), payee); const DMA address : bills) {
+        if (bills.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice bill = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!bill || bill.is_void()) continue;
+        const i64 own = open_amount(m, payments(), bill);
+        if (own == amount) return {bill.address()};
+        open += own;
+        all.push_back(bill.address());
+    }
+    return open == amount ? all : std::vector<DMA>();
+}
+
+// One that names a customer refunds what comes to just that: one of his credits, all of them, or all that he has open.
+// Empty: nothing does, or several.
 std::vector<DMA> refunded_by(const Posted& m, i64 amount)
 {
     constexpr u16 flags_column = 3;
@@ -465,19 +485,23 @@ GL where_unapplied(const Posted& m, i64 amount)
     return {};
 }
 
-// Else his credits would stay open beside it, to be used once more, and what he had paid would be an expense.
-void refund_credits(Check& m)
+// Else bills and credits would stay open beside it, to be paid or used once more, and the money would be an expense.
+void pay_what_comes_to_it(Check& m)
 {
     const cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     const i64 amount = worth_of(p.p_AM, 1);
-    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1);
-    if (b.record || b.is_AP || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments()))
-        return;
+    const bool says_more =
+        was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && !is_blank(text_of(p.p_DS, 1)));
+    if (b.record || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments())) return;
     u16 line = 1;
-    for (const DMA address : refunded_by(m, amount))
-        if (const u16 last = m.place(read_invoice(m, address), line, true)) line = u16(last + 1);
-    if (pays_documents(payments())) return;
+    for (const DMA address : b.is_AP ? bills_paid_by(m, amount) : refunded_by(m, amount)) {
+        u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
+        while (here && rlget(nullptr, p.p_PI, here) != address) --here;
+        const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, !b.is_AP);
+        if (last) line = u16(last + 1);
+    }
+    if (b.is_AP || pays_documents(payments())) return;
     if (const GL account = where_unapplied(m, amount); account.gl) set_account(p.p_IA, 1, account);
 }
 
@@ -499,7 +523,7 @@ void Check::enter_amount()
         compute_line(*this, pws->G_prompt, line);
         discount_credits(line);
         share_anew(rlget(nullptr, p_.p_PI, line), line);
-        if (line == 1 && pws->G_prompt == p_.p_AM) refund_credits(*this);
+        if (line == 1 && pws->G_prompt == p_.p_AM) pay_what_comes_to_it(*this);
     }
 }
 
