@@ -323,17 +323,12 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
     std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
     if (!is_invoiced)
         for (Line& line : sheet.lines) line.quantity = line.left;
-    std::erase_if(sheet.lines, [](const Line& line) {
-        return !line.item.empty() && (line.quantity.empty() || line.quantity == "0");
+    std::erase_if(sheet.lines, [=](const Line& line) {  // remarks are read by whoever packs
+        return (by_place || !line.item.empty()) && (line.quantity.empty() || line.quantity == "0");
     });
-    if (by_place) {
-        const bool sells_hay = document_slots(get_thread_dbcur(), rec::si::file).stack;  // which is no item
-        std::erase_if(sheet.lines, [=](const Line& line) {
-            return line.item.empty() && (!sells_hay || line.quantity.empty() || line.quantity == "0");
-        });
+    if (by_place)
         std::stable_sort(sheet.lines.begin(), sheet.lines.end(),
                          [](const Line& a, const Line& b) { return a.place < b.place; });
-    }
     return lines_read();
 }
 
