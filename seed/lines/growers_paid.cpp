@@ -132,7 +132,8 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
     return numbers;
 }
 
-static std::set<DMA> history_of(u16 dbcur, DMA stock)  // documents that brought its seed, or told what that costs
+// Documents that brought its seed, or told what that costs. Comes: some is being received.
+static std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false)
 {
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
     std::set<DMA> documents;
@@ -140,7 +141,7 @@ static std::set<DMA> history_of(u16 dbcur, DMA stock)  // documents that brought
     for (const DMA name : names)  // bags have no history: what has come on their orders is known
         for (Walk orders(dbcur, gbl->poix4[dbcur], name); const DMA order : orders)
             std::ranges::copy(receivers_of(dbcur, order), std::inserter(documents, documents.end()));
-    if (documents.empty()) return documents;  // of years of bills none needs to be read
+    if (documents.empty() && !comes) return documents;  // of years of bills none needs to be read
     for (const DMA name : names)
         for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
     return documents;
@@ -215,7 +216,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
             else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
                 for (Billed& one : billed) one.is_known = true;
     };
-    for (const DMA address : history_of(dbcur, stock)) {  // as they were filed
+    for (const DMA address : history_of(dbcur, stock, true)) {  // as they were filed
         const Record document(address == receiver ? nullptr : rcred(dbcur, address));
         if (document) document->MMD_RCD->RCD_fl == ps::file ? add_receiver(document) : add_bill(document);
     }
