@@ -174,7 +174,6 @@ bool write_new(const std::string& path, std::string_view bytes, u32 mode)
 // Two who write the same file would mix their lines: the second one is refused.
 static bool empty_for(int file, bool alone)
 {
-    if (holds_company(file)) return fail(ERROR_NOT_ALLOWED);
     if (alone && flock(file, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK) return fail(ERROR_IN_USE);
     return !ftruncate(file, 0) || fail(error_of_errno());
 }
@@ -212,7 +211,7 @@ HANDLE CreateFileA(TEXT name, u32 access, u32 share, const void*, u32 how, u32, 
     if (how != FILE_MUST_EXIST && !port) flags |= O_CREAT;
     const int number = open(path.c_str(), flags, 0666);
     struct stat info;
-    if (number < 0 || fstat(number, &info) || S_ISDIR(info.st_mode)) {
+    if (number < 0 || fstat(number, &info) || S_ISDIR(info.st_mode) || (access & FILE_WRITE && holds_company(number))) {
         fail(number < 0 ? error_of_errno() : ERROR_NOT_ALLOWED);
         if (number >= 0) ::close(number);
         return INVALID_HANDLE;

@@ -131,6 +131,8 @@ TEST_F(Files, ReadWriteCutAndCopy)
     EXPECT_EQ(write_anew("T:\\a.txt"), INVALID_HANDLE) << "its lines would mix with those of the first one";
     write(root / "t/other.apl", "SQLite format 3, of a company that is open elsewhere");
     EXPECT_EQ(write_anew("T:\\other.apl"), INVALID_HANDLE);
+    EXPECT_EQ(CreateFileA("T:\\other.apl", FILE_READ | FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0), INVALID_HANDLE)
+        << "a list is written beside it first, and would take its place";
     EXPECT_TRUE(DeleteFileA("T:\\other.apl"));
     EXPECT_EQ(GetFileSize(file, nullptr), 4u);
     EXPECT_TRUE(CloseHandle(file));
