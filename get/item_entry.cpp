@@ -89,6 +89,7 @@ public:
                 return pick_item(s_, key_);
             }
             if (!is_certificate_ && next_key()) continue;
+            if (is_described(typed)) return pick_item(s_, typed);
             if (!mismatch_ || IsScreenName(0, "PI")) return 0;
             message(refusal, "Item number doesn't match");
             mismatch_ = widened_ = several_places_ = false;  // the same text once more, for any item
@@ -98,6 +99,16 @@ public:
     }
 
 private:
+    // Nobody is to add "claw" beside the claw hammer.
+    bool is_described(const uchar* typed) const
+    {
+        WILD wild{};
+        wild.index = s_.parts() ? nullptr : gbl->invix4[s_.dbcur];
+        if (!wild.index || s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return false;
+        cpn((std::string(reinterpret_cast<const char*>(typed)) + "*").c_str(), wild.key, 20);
+        return idxwld(s_.dbcur, &wild) != 0;
+    }
+
     // A shorter key each time: "ABC", "ABC*", "AB*" ... until nothing is left to shorten.
     bool next_key()
     {
