@@ -662,7 +662,11 @@ void Day::play(const std::string& written)
     if (what == "pole" && rest == "unplugged") return till_.unplug_pole();
     if (what == "pole" && rest == "plugged in") return till_.plug_pole();  // again
     if (what == "terminal") return till_.type_at_pole(std::string(rest));  // "terminal 3SO DV1001:2": 3 scans that
-    if (what == "scale") return till_.send(std::string(rest));             // "scale 48000 L", read by the next Ctrl+S
+    if (what == "scale") {  // "scale 48000 L", read by the next Ctrl+S; "scale 48000 L ..." is sent again and again
+        const bool goes_on = rest.ends_with(" ...");
+        if (goes_on) rest.remove_suffix(4);
+        return goes_on ? till_.send_on(std::string(rest)) : till_.send(std::string(rest));
+    }
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company,
                            // that of such a name where there is one

@@ -85,10 +85,11 @@ uchar* fortran(ctext expression)
     return out;
 }
 
-// The scale sends its reading again and again; the last complete number counts.
-static void take_reading(const std::string& sent, uchar value[12], uchar unit[12])
+// The scale may send its reading again and again; the last complete line counts.
+static void take_reading(std::string sent, uchar value[12], uchar unit[12])
 {
-    size_t end = sent.find_last_of("0123456789");
+    sent.erase(std::min(sent.find_last_of("\r\n"), sent.size()));
+    const size_t end = sent.find_last_of("0123456789");
     if (end == std::string::npos) return;
     size_t start = end;
     while (start > 0 && (std::isdigit(uchar(sent[start - 1])) || sent[start - 1] == '.')) --start;
@@ -97,6 +98,11 @@ static void take_reading(const std::string& sent, uchar value[12], uchar unit[12
     const size_t letter = sent.find_first_of("LlKk", end);
     const bool kilograms = letter != std::string::npos && (sent[letter] == 'K' || sent[letter] == 'k');
     cpn(kilograms ? "K" : "L", unit, 11);
+}
+
+static size_t end_of_reading(const std::string& sent, size_t from)
+{
+    return sent.find_first_of("\r\n", sent.find_first_of("0123456789", from));
 }
 
 void get_weight(uchar value[12], uchar unit[12])
@@ -115,13 +121,19 @@ void get_weight(uchar value[12], uchar unit[12])
         state.BaudRate = speed;
         SetCommState(device, &state);
     }
+    // Who begins to listen in the middle of a line hears 8000 of 48000. The next one is whole, if it isn't sent only once.
+    constexpr u32 patience_ms = 2000, silence_ms = 500;
     std::string sent;
-    for (const u32 start = timeGetTime(); timeGetTime() - start < 2000; pause_ms(10)) {
+    for (u32 start = timeGetTime(), heard = start; timeGetTime() - start < patience_ms; pause_ms(10)) {
         uchar bytes[64];
         const i32 got = read_file(device, bytes, sizeof bytes);
-        if (got > 0) sent.append(reinterpret_cast<const char*>(bytes), size_t(got));
-        if (sent.find_last_of("\r\n") != std::string::npos && sent.find_first_of("0123456789") != std::string::npos)
-            break;
+        if (got > 0) {
+            sent.append(reinterpret_cast<const char*>(bytes), size_t(got));
+            heard = timeGetTime();
+        }
+        const size_t first = end_of_reading(sent, 0);
+        if (end_of_reading(sent, first) != sent.npos) break;
+        if (first != sent.npos && timeGetTime() - heard > silence_ms) break;
     }
     CloseHandle(device);
     take_reading(sent, value, unit);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fcntl.h>
+#include <poll.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -11,6 +12,7 @@ constexpr int pause_us = 100'000;
 
 Till::~Till()
 {
+    scale_ = {};
     if (pole_ >= 0) close(pole_);
     if (!socket_.empty()) unlink(socket_.c_str());
 }
@@ -49,6 +51,18 @@ void Till::send(const std::string& line)
     const std::string whole = line + "\r";
     if (write(pole_, whole.data(), whole.size()) != ssize_t(whole.size()))
         throw Miss{"a terminal", "it is switched off"};
+}
+
+// At 9600 baud, so whoever begins to listen does so anywhere in a line.
+void Till::send_on(const std::string& line)
+{
+    close(open(socket_.c_str(), O_RDWR | O_NOCTTY));  // from now on it tells whether somebody listens
+    scale_ = std::jthread([pole = pole_, whole = line + "\r\n"](const std::stop_token& ends) {
+        for (size_t at = 0; !ends.stop_requested(); at = (at + 1) % whole.size(), usleep(1000)) {
+            pollfd heard{pole, POLLOUT, 0};
+            if (poll(&heard, 1, 0) > 0 && !(heard.revents & POLLHUP) && write(pole, &whole[at], 1) < 0) return;
+        }
+    });
 }
 
 void Till::expect_on_pole(std::string_view part)

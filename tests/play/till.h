@@ -3,6 +3,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <thread>
 
 class Till
 {
@@ -13,11 +14,13 @@ public:
     void plug_pole();                                      // in again, at the same port
     void type_at_pole(const std::string& line);            // a terminal that stands there
     void send(const std::string& line);                    // a scale does so, whether anybody listens or not
+    void send_on(const std::string& line);                 // again and again, as long as the till lasts
     void expect_on_pole(std::string_view part);            // what the customer reads now
     static void expect_drawer(const std::string& folder);  // opened since the last time
 
 private:
     int pole_ = -1;
+    std::jthread scale_;
     std::string socket_;  // a link: each time that it is plugged in it is another pseudo-terminal
     std::string shown_;
 };
