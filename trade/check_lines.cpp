@@ -438,53 +438,6 @@ std::vector<DMA> bills_paid_by(const Posted& m, i64 amount)
     return open == amount ? all : std::vector<DMA>();
 }
 
-// One that names a customer refunds what comes to just that: one of his credits, all of them, or all that he has open.
-// Empty: nothing does, or several.
-std::vector<DMA> refunded_by(const Posted& m, i64 amount)
-{
-    constexpr u16 flags_column = 3;
-    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
-    std::vector<DMA> all, credits, same;
-    i64 open = 0, credited = 0;
-    for (Walk sales(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_SALES), payee); const DMA address : sales) {
-        if (sales.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Invoice sale = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!sale || sale.is_void() || sale.is_layaway()) continue;
-        const i64 gross = open_amount(m, payments(), sale);
-        const i64 own = gross > 0 ? gross - discount_on_refund(m, payments(), sale) : gross;
-        open += own;
-        all.push_back(sale.address());
-        if (own <= 0) continue;
-        credited += own;
-        credits.push_back(sale.address());
-        if (own == amount) same.push_back(sale.address());
-    }
-    if (same.size() == 1) return same;
-    if (credited == amount) return credits;
-    return open == amount ? all : std::vector<DMA>();
-}
-
-// What he has paid twice, or ahead of what never came, lies where its receipt has left it.
-GL where_unapplied(const Posted& m, i64 amount)
-{
-    constexpr u16 flags_column = 3;
-    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
-    for (Walk receipts(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_RECEIPT), payee); const DMA address : receipts) {
-        if (receipts.column<u16>(flags_column) & TJ_OUT_OF_BOOKS) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Record receipt(rcred(m.dbcur, entry ? rlget(entry, rec::tj::document, 1) : 0));
-        for (u16 line = 1; receipt && line <= fdlin(receipt, rec::cr::line); ++line) {
-            const Filed filed{receipt, entry};
-            if (rlget(receipt, rec::cr::document, line) || posted_amount(filed, rec::cr::line, line) != -amount)
-                continue;
-            const GL account = account_posted(filed, rec::cr::line, line);
-            if (account_type(m.dbcur, account.gl) & (rec::gl::f_receivable | rec::gl::f_prepayment)) return account;
-        }
-    }
-    return {};
-}
-
 // Else bills and credits would stay open beside it, to be paid or used once more, and the money would be an expense.
 void pay_what_comes_to_it(Check& m)
 {
@@ -495,14 +448,14 @@ void pay_what_comes_to_it(Check& m)
         was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && !is_blank(text_of(p.p_DS, 1)));
     if (b.record || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments())) return;
     u16 line = 1;
-    for (const DMA address : b.is_AP ? bills_paid_by(m, amount) : refunded_by(m, amount)) {
+    for (const DMA address : b.is_AP ? bills_paid_by(m, amount) : refunded_by(m, payments(), amount)) {
         u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
         while (here && rlget(nullptr, p.p_PI, here) != address) --here;
         const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, !b.is_AP);
         if (last) line = u16(last + 1);
     }
     if (b.is_AP || pays_documents(payments())) return;
-    if (const GL account = where_unapplied(m, amount); account.gl) set_account(p.p_IA, 1, account);
+    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
 }
 
 }  // namespace

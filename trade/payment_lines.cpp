@@ -414,6 +414,54 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
                             .c_str());
 }
 
+std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount)
+{
+    constexpr u16 flags_column = 3;
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    std::vector<DMA> all, credits, same;
+    i64 open = 0, credited = 0;
+    for (Walk sales(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_SALES : TJ_PURCHASE), name);
+         const DMA address : sales) {
+        if (sales.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice sale = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!sale || sale.is_void() || sale.is_layaway()) continue;
+        const i64 gross = open_amount(m, p, sale);
+        const i64 own = gross > 0 ? gross - discount_on_refund(m, p, sale) : gross;
+        open += own;
+        all.push_back(sale.address());
+        if (own <= 0) continue;
+        credited += own;
+        credits.push_back(sale.address());
+        if (own == amount) same.push_back(sale.address());
+    }
+    if (same.size() == 1) return same;
+    if (credited == amount) return credits;
+    return open == amount ? all : std::vector<DMA>();
+}
+
+GL where_unapplied(const Posted& m, const Payments& p, i64 amount)
+{
+    constexpr u16 flags_column = 3;
+    const u32 owed = p.pays_purchases ? rec::gl::f_receivable : rec::gl::f_payable;
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    for (Walk paid(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_RECEIPT : TJ_CHECK), name);
+         const DMA address : paid) {
+        if (paid.column<u16>(flags_column) & TJ_OUT_OF_BOOKS) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Record payment(rcred(m.dbcur, entry ? rlget(entry, rec::tj::document, 1) : 0));
+        for (u16 line = 1; payment && line <= fdlin(payment, rec::cd::line); ++line) {
+            const Filed filed{payment, entry};
+            if (rlget(payment, rec::cd::document, line) ||
+                posted_amount(filed, rec::cd::line, line) != -p.sign() * amount)
+                continue;
+            const GL account = account_posted(filed, rec::cd::line, line);
+            if (account_type(m.dbcur, account.gl) & (owed | rec::gl::f_prepayment)) return account;
+        }
+    }
+    return {};
+}
+
 OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
 {
     constexpr u16 flags_column = 3;

@@ -208,6 +208,11 @@ struct OwedOn {
     std::vector<DMA> documents;
 };
 OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
+// A check that names a customer, or a receipt that names a vendor, refunds what comes to just that: one of his credits, all
+// of them, or all that he has open. Empty: nothing does, or several.
+std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount);
+// What was paid twice, or ahead of what never came, lies where it was left then. Empty: nothing was.
+GL where_unapplied(const Posted& m, const Payments& p, i64 amount);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there

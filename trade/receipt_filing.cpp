@@ -30,7 +30,8 @@ static void tell_unapplied(Receipt& m)
         remark(m,
                "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
     const bool says_income = rlget(nullptr, p.p_DS, 1);  // the clerk has typed the account
-    if (is_kept && !says_income && !Receipt::started()->is_AR && !keeps_money(m, 1))
+    const bool is_income = rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !keeps_money(m, 1);
+    if (is_kept && !says_income && !Receipt::started()->is_AR && is_income)
         remark(m, "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
 }
 

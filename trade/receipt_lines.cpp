@@ -241,6 +241,21 @@ void Receipt::did_it_change()
     if (begin_change(*this) && copy_line(*this, payments())) update_unapplied_line(*this);
 }
 
+// What a vendor gives back for goods, or had been paid twice: his credits would stay open beside it, to be used once more,
+// and the money would be income.
+static void take_refund(Receipt& m)
+{
+    const cashin_static& b = *Receipt::started();
+    const Prompts& p = b.pmt;
+    const i64 amount = worth_of(p.p_RA, 0);
+    if (m.block.record || b.is_AR || amount <= 0 || !is_unapplied_line(p) || line_count(p.lines()) > 1) return;
+    for (const DMA credit : refunded_by(m, payments(), amount))
+        m.place(read_invoice(m, credit), u16(line_count(p.lines()) + 1), true);
+    update_unapplied_line(m, true);
+    if (pays_documents(payments())) return;
+    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
+}
+
 void Receipt::enter_amount()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
@@ -254,6 +269,7 @@ void Receipt::enter_amount()
         if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
         keep_worth(*this, p_.p_RA, 0);
         update_unapplied_line(*this, true);
+        take_refund(*this);
         return;
     }
     if (refuse_line(*this, payments(), line)) return;
