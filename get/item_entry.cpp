@@ -88,8 +88,8 @@ public:
                 if (s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return 0;
                 return pick_item(s_, key_);
             }
+            if (ends_in_star(key_) && !widened_ && is_described()) return pick_item(s_, key_);
             if (!is_certificate_ && next_key()) continue;
-            if (is_described(typed)) return pick_item(s_, typed);
             if (!mismatch_ || IsScreenName(0, "PI")) return 0;
             message(refusal, "Item number doesn't match");
             mismatch_ = widened_ = several_places_ = false;  // the same text once more, for any item
@@ -99,13 +99,13 @@ public:
     }
 
 private:
-    // Nobody is to add "claw" beside the claw hammer.
-    bool is_described(const uchar* typed) const
+    // Who types "claw" means the claw hammer.
+    bool is_described() const
     {
         WILD wild{};
         wild.index = s_.parts() ? nullptr : gbl->invix4[s_.dbcur];
         if (!wild.index || s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return false;
-        cpn((std::string(reinterpret_cast<const char*>(typed)) + "*").c_str(), wild.key, 20);
+        cpn(key_, wild.key, 20);
         return idxwld(s_.dbcur, &wild) != 0;
     }
 
