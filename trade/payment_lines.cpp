@@ -414,6 +414,16 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
                             .c_str());
 }
 
+// Who gives back what he had paid in part gets no more than that: the rest of its invoice comes along. Empty: he owes
+// nothing of it, or never paid it.
+static Invoice owed_beside(const Posted& m, const Payments& p, const Invoice& memo)
+{
+    Invoice corrected = memo.purchase == p.pays_purchases ? Invoice() : corrected_by(m, memo);
+    if (!corrected || corrected.is_void() || corrected.name() != memo.name() || !corrected.paid()) return {};
+    const i64 owed = open_amount(m, p, corrected), credit = p.due(memo, memo.total() - memo.paid());
+    return owed < 0 && owed + credit > 0 ? std::move(corrected) : Invoice();
+}
+
 std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount)
 {
     constexpr u16 flags_column = 3;
@@ -431,9 +441,11 @@ std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount)
         open += own;
         all.push_back(sale.address());
         if (own <= 0) continue;
-        credited += own;
+        const Invoice owed = owed_beside(m, p, sale);
+        const i64 back = own + (owed ? open_amount(m, p, owed) : 0);
+        credited += back;
         credits.push_back(sale.address());
-        if (own == amount) same.push_back(sale.address());
+        if (back == amount) same.push_back(sale.address());
     }
     if (same.size() == 1) return same;
     if (credited == amount) return credits;
@@ -563,7 +575,12 @@ bool refuse_line(Posted& m, const Payments& p, u16 line)
 std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line)
 {
     std::vector<Invoice> wanted;
-    if (invoice.is_memo() || rlget(nullptr, p.documents, u16(line + 1))) return wanted;
+    if (rlget(nullptr, p.documents, u16(line + 1))) return wanted;
+    if (invoice.is_memo()) {
+        if (Invoice owed = owed_beside(m, p, invoice); owed && !is_on_lines(p, owed.address()))
+            wanted.push_back(std::move(owed));
+        return wanted;
+    }
     const u16 memos = invoice.memos();
     for (u16 i = 1; i <= rllin(invoice.record, memos); ++i) {
         Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, memos, i));
