@@ -366,10 +366,13 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
     return false;
 }
 
-// Money on account that would pay one of these bills, where what the lines leave open no longer needs all of it.
-static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
+// Money on account that would pay one of these bills, or a part of it that is worth a question, as a deposit does, where
+// what the lines leave open no longer needs all of it.
+i64 spare_on_account(const Posted& m, const Payments& p)
 {
     constexpr u16 flags_column = 3;
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!name || !pays_documents(p)) return 0;
     const i64 balance = p.balance(m, name);
     i64 paid = 0, kept = 0, open = 0, still_open = 0;  // more than on file
     const auto add = [&](DMA document, DMA account, i64 amount) {
@@ -387,8 +390,8 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
     const i64 used = std::max<i64>(-kept, 0);
     if (paid - used <= balance) return 0;
     const LineEffects lines(m, p);
-    i64 least = std::numeric_limits<i64>::max();  // that one of them gets
-    std::set<DMA> known;                          // each load of hay on an invoice has an entry of its own
+    i64 least = 1000;     // that one of them gets, or 10.00
+    std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
     for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), name); const DMA address : entries) {
         if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
@@ -405,9 +408,9 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
 
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)
 {
-    const Record name(rcredf(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), gbl->namefile[m.dbcur]));
-    const i64 spare = name && pays_documents(p) ? spare_on_account(m, p, name->MMD_RCD->RCD_mlDMA) : 0;
-    if (!spare) return false;
+    const i64 spare = spare_on_account(m, p);
+    const Record name(spare ? rcredf(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), gbl->namefile[m.dbcur]) : nullptr);
+    if (!name) return false;
     const std::string amount = listed_amount(spare);
     return !user_agrees(("?" + text_in(name, rec::name::full_name) + " has " +
                          amount.substr(amount.find_first_not_of(' ')) + " on account - " + verb + " anyway")

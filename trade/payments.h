@@ -283,6 +283,7 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
 // What a vendor was paid on account has settled no bill: all stay open, and one is easily paid a second time. Asked about;
 // true when that is not wanted. Customers bring their money themselves, also beside a deposit.
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb);
+i64 spare_on_account(const Posted& m, const Payments& p);  // how much that is, 0 = nothing to ask about
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);
