@@ -418,26 +418,6 @@ void pay_on_account(Posted& m, u16 line)
     compute_line(m, p.p_PI, 1);
 }
 
-// A check that names a vendor and an amount pays the bill that comes to just that, or all of them.
-std::vector<DMA> bills_paid_by(const Posted& m, i64 amount)
-{
-    constexpr u16 flags_column = 3;
-    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
-    std::vector<DMA> all;
-    i64 open = 0;
-    for (Walk bills(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), payee); const DMA address : bills) {
-        if (bills.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Invoice bill = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!bill || bill.is_void()) continue;
-        const i64 own = open_amount(m, payments(), bill);
-        if (own == amount) return {bill.address()};
-        open += own;
-        all.push_back(bill.address());
-    }
-    return open == amount ? all : std::vector<DMA>();
-}
-
 // Else bills and credits would stay open beside it, to be paid or used once more, and the money would be an expense.
 void pay_what_comes_to_it(Check& m)
 {
@@ -448,7 +428,7 @@ void pay_what_comes_to_it(Check& m)
         was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && !is_blank(text_of(p.p_DS, 1)));
     if (b.record || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments())) return;
     u16 line = 1;
-    for (const DMA address : b.is_AP ? bills_paid_by(m, amount) : refunded_by(m, payments(), amount)) {
+    for (const DMA address : settled_by(m, payments(), b.is_AP ? TJ_PURCHASE : TJ_SALES, amount)) {
         u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
         while (here && rlget(nullptr, p.p_PI, here) != address) --here;
         const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, !b.is_AP);

@@ -427,31 +427,28 @@ static Invoice owed_beside(const Posted& m, const Payments& p, const Invoice& me
     return owed < 0 && owed + credit > 0 ? std::move(corrected) : Invoice();
 }
 
-std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount)
+std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 amount)
 {
     constexpr u16 flags_column = 3;
-    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
-    std::vector<DMA> all, credits, same;
-    i64 open = 0, credited = 0;
-    for (Walk sales(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_SALES : TJ_PURCHASE), name);
-         const DMA address : sales) {
-        if (sales.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+    const bool is_refund = (kind == TJ_PURCHASE) != p.pays_purchases;
+    std::vector<DMA> all, due;
+    i64 open = 0, all_due = 0;
+    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, rlget(nullptr, m.pmt.p_NM, 0)); const DMA address : entries) {
+        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Invoice sale = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!sale || sale.is_void() || sale.is_layaway()) continue;
-        const i64 gross = open_amount(m, p, sale);
-        const i64 own = gross > 0 ? gross - discount_on_refund(m, p, sale) : gross;
+        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!invoice || invoice.is_void() || invoice.is_layaway()) continue;
+        i64 own = open_amount(m, p, invoice);
+        if (is_refund && own > 0) own -= discount_on_refund(m, p, invoice);
         open += own;
-        all.push_back(sale.address());
+        all.push_back(invoice.address());
         if (own <= 0) continue;
-        const Invoice owed = owed_beside(m, p, sale);
-        const i64 back = own + (owed ? open_amount(m, p, owed) : 0);
-        credited += back;
-        credits.push_back(sale.address());
-        if (back == amount) same.push_back(sale.address());
+        if (const Invoice owed = owed_beside(m, p, invoice); owed) own += open_amount(m, p, owed);
+        if (own == amount) return {invoice.address()};
+        all_due += own;
+        due.push_back(invoice.address());
     }
-    if (same.size() == 1) return same;
-    if (credited == amount) return credits;
+    if (all_due == amount) return due;
     return open == amount ? all : std::vector<DMA>();
 }
 

@@ -208,9 +208,9 @@ struct OwedOn {
     std::vector<DMA> documents;
 };
 OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
-// A check that names a customer, or a receipt that names a vendor, refunds what comes to just that: one of his credits, all
-// of them, or all that he has open. Empty: nothing does, or several.
-std::vector<DMA> refunded_by(const Posted& m, const Payments& p, i64 amount);
+// Of a vendor's bills, or a customer's sales (kind: their entries), what a payment over that sum is for: the first one or
+// credit that comes to it, all of them, or all that is open. Empty: nothing does.
+std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 amount);
 // What was paid twice, or ahead of what never came, lies where it was left then. Empty: nothing was.
 GL where_unapplied(const Posted& m, const Payments& p, i64 amount);
 // A line without an account gets that of the document it pays, else the given one.
