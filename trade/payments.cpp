@@ -504,9 +504,17 @@ bool has_filed_name(const Posted& m)
 
 static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
 
-bool is_reconciled(const Posted& m, u32 flag)
+// By the flag of its kind, or by the day on which it was cleared.
+static bool is_reconciled(const Posted& m, u32 flag)
 {
     return btflag(text_of(m.pmt.p_FL)) & flag || fixget<u16>(m.block.record, rec::cd::reconciled_on);
+}
+
+bool changes_reconciled(const Posted& m, u32 flag, u16 cleared_on)
+{
+    auto typed = m.block.typed_on;
+    for (const u16 prompt : {m.pmt.p_FL, cleared_on}) typed.reset(prompt);
+    return (typed.any() || m.block.typed_on.none()) && is_reconciled(m, flag);
 }
 
 // It was still open when its number was typed.

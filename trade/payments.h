@@ -265,8 +265,8 @@ bool pays_documents(const Payments& p);
 bool refuses_without_name(const Posted& m, const Payments& p);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
 bool has_filed_name(const Posted& m);
-// The bank has it: by the flag of its kind, or by the day on which it was cleared.
-bool is_reconciled(const Posted& m, u32 flag);
+// The bank has it, or it was printed, and more is changed now than that.
+bool changes_reconciled(const Posted& m, u32 flag, u16 cleared_on);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posted& m, const Payments& p);

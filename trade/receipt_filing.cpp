@@ -44,7 +44,7 @@ bool Receipt::refuses()
         pws->G_control |= GC_STAY;
         return true;
     };
-    if (block.record && is_reconciled(*this, rec::cr::f_reconciled) &&
+    if (block.record && changes_reconciled(*this, rec::cr::f_reconciled, p_.p_RD) &&
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(*this, true);
