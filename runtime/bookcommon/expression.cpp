@@ -128,7 +128,7 @@ void get_weight(uchar value[12], uchar unit[12])
         uchar bytes[64];
         const i32 got = read_file(device, bytes, sizeof bytes);
         if (got > 0) {
-            sent.append(reinterpret_cast<const char*>(bytes), size_t(got));
+            for (i32 n = 0; n < got; ++n) sent += char(bytes[n] & 0x7F);  // some send a parity bit in front
             heard = timeGetTime();
         }
         const size_t first = end_of_reading(sent, 0);
