@@ -104,11 +104,13 @@ void TaskLine::edit()
     WithBits open(pws->G_11control, GC11_TASK_LINE);
     pws->G_drag_x1 = 0;
     pws->G_drag_prompt = 0;
+    const bool was_changed = has(pws->G_control, GC_CHANGED);
     {
         const AtPrompt here(pws, pws->G_prompt, pws->G_fldlin);  // a click beside the line is not for the prompts yet
         const Keep clicks(pws->G_want_mouse_msg, u16(1));         // but puts it away, over a report, too
         keyentry(&field);
     }
+    if (!was_changed) clear(pws->G_control, GC_CHANGED);  // what is typed here changes no record
     field.picture = field.exit_chars = field.value = nullptr;
     field.xyz = nullptr;
     field.rgb = nullptr;
