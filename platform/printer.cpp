@@ -97,10 +97,9 @@ bool find_destination(TEXT name, Destination& found)
 }
 
 // A queue names its sources in a line "InputSlot/Media Source: *Auto Tray1 Manual".
-std::vector<std::string> bins_of(const Destination& printer)
+static std::vector<std::string> ask_for_bins(const Destination& printer)
 {
     std::vector<std::string> bins{"Automatic"};
-    if (printer.form != Destination::queue) return bins;
     for (const std::string& line : output_lines({"lpoptions", "-p", printer.target, "-l"})) {
         if (!line.starts_with("InputSlot")) continue;
         std::string_view rest = std::string_view(line).substr(std::min(line.find(": "), line.size() - 1) + 1);
@@ -113,6 +112,29 @@ std::vector<std::string> bins_of(const Destination& printer)
         }
     }
     return bins;
+}
+
+// A printer that sleeps answers late, or only once it has been asked. Whoever has heard how many bins there are gets no
+// more of them with the next call: that had no room for them.
+std::vector<std::string> bins_of(const Destination& printer)
+{
+    if (printer.form != Destination::queue) return {"Automatic"};
+    struct Bins {
+        std::vector<std::string> names;
+        u32 used = 0;
+    };
+    static std::map<std::string, Bins> all;
+    const auto bins = [&]() -> Bins& { return all[printer.target]; };
+    {
+        std::lock_guard guard(known_mutex);
+        const u32 now = timeGetTime();
+        if (!bins().names.empty() && now - std::exchange(bins().used, now) < fresh_ms) return bins().names;
+    }
+    std::vector<std::string> names = ask_for_bins(printer);
+    std::lock_guard guard(known_mutex);
+    if (names.size() > 1 || bins().names.empty()) bins().names = std::move(names);
+    bins().used = timeGetTime();
+    return bins().names;
 }
 
 std::vector<Destination> destinations() { return current().all; }

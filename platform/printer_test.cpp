@@ -189,6 +189,19 @@ TEST_F(Printing, AQueueHearsOfItsUsualPaper)
     }
 }
 
+TEST_F(Printing, APrinterThatWakesUpHasNoMoreBinsThanItSaid)
+{
+    fs::create_directories(root / "out");
+    const pf::Destination queue{pf::Destination::queue, "Hall", "hall"};
+    const char* const script =
+        "[ -e \"$KAV_OUT/awake\" ] && echo 'InputSlot/Tray: *Auto Tray1 Tray2'; touch \"$KAV_OUT/awake\"); (true";
+    told("lpoptions", script, [&] {
+        EXPECT_EQ(pf::bins_of(queue).size(), 1u);
+        EXPECT_EQ(pf::bins_of(queue).size(), 1u) << "there is room for one";
+        return 0u;
+    });
+}
+
 TEST_F(Printing, BytesForTheDeviceGoUnchanged)
 {
     HANDLE printer = 0;
