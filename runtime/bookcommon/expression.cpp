@@ -121,18 +121,21 @@ void get_weight(uchar value[12], uchar unit[12])
         state.BaudRate = speed;
         SetCommState(device, &state);
     }
-    // Who begins to listen in the middle of a line hears 8000 of 48000. The next one is whole, if it isn't sent only once.
-    constexpr u32 patience_ms = 2000, silence_ms = 500;
+    // Who begins to listen in the middle of a line hears 8000 of 48000. The next one is whole, if it isn't sent only once;
+    // so is one that comes after a pause.
+    constexpr u32 patience_ms = 2000, silence_ms = 1200, pause_between_lines = 100;
     std::string sent;
+    bool is_whole = false;
     for (u32 start = timeGetTime(), heard = start; timeGetTime() - start < patience_ms; pause_ms(10)) {
         uchar bytes[64];
         const i32 got = read_file(device, bytes, sizeof bytes);
         if (got > 0) {
+            if (sent.empty()) is_whole = timeGetTime() - start > pause_between_lines;
             for (i32 n = 0; n < got; ++n) sent += char(bytes[n] & 0x7F);  // some send a parity bit in front
             heard = timeGetTime();
         }
         const size_t first = end_of_reading(sent, 0);
-        if (end_of_reading(sent, first) != sent.npos) break;
+        if ((is_whole ? first : end_of_reading(sent, first)) != sent.npos) break;
         if (first != sent.npos && timeGetTime() - heard > silence_ms) break;
     }
     CloseHandle(device);
