@@ -7,6 +7,7 @@
 // tells what was expected, what was there, and where a picture of the screen lies.
 #include "../platform/codepage.h"
 #include "play/books.h"
+#include "play/detours.h"
 #include "play/lists.h"
 #include "play/paper.h"
 #include "play/partner.h"
@@ -63,6 +64,7 @@ private:
     void random(std::string_view rest);
     void lists(std::string_view rest);
     void slips(std::string_view rest);
+    void detours(std::string_view rest);
     void field(std::string_view rest);
 
     void settle();
@@ -606,6 +608,19 @@ void Day::slips(std::string_view rest)
     if (failed) throw Miss{"documents that say the same with slips", std::to_string(failed) + " don't"};
 }
 
+// "detours 20 7": so many processes by chance on the screen in front, each typed straight and by detours.
+void Day::detours(std::string_view rest)
+{
+    const int count = std::atoi(std::string(word(rest)).c_str());
+    const unsigned seed = unsigned(std::atoi(std::string(word(rest)).c_str()));
+    for (int n = 0; n < count; ++n) {
+        Detours clerk(
+            seed + unsigned(n), [this](const std::string& line) { play(line); },
+            [this](const std::string& question) { return system_->ask(question); });
+        clerk.compare();
+    }
+}
+
 // Some programs write while their clerk goes on.
 template <class Check>
 static void once_written(Check check)
@@ -751,6 +766,7 @@ void Day::play(const std::string& written)
     if (what == "random") return random(rest);
     if (what == "lists") return lists(rest);
     if (what == "slips") return slips(rest);
+    if (what == "detours") return detours(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
     if (what == "quit") {  // the close box of the whole window

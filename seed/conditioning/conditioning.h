@@ -144,16 +144,15 @@ public:
     void enter_unit();
     seed::Remeasured cost_on(const Side& side, u16 line, const Measure& in) const;
     void convert_cost(const Side& side, u16 line, const Measure& from, const Measure& to);
-    UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
-    u16 proposed_output(u16 line) const;
-    bool has_empty_output(u16 line) const;
-    bool has_own_output(u16 line) const;
+    UnitPrice cost_of_input(u16 line) const;  // as what comes out counts
+    bool is_only_proposed(u16 line) const;
     void change_output(const std::function<void(u16)>& change) const;
-    void stand_beside();
+    void open_output(u16 line) const;
+    void close_output(u16 line) const;
     void drop_output(u16 line);
-    void empty_output(u16 line);
-    void make_room_for_output(u16 line);
     void double_output(u16 line);
+    void empty_output(u16 line) const;
+    void stand_beside();
     void follow_packed();
     void enter_package();
     void enter_quantity();
@@ -221,8 +220,6 @@ private:
     void propose_clean(const Seed& seed, u16 line);
     std::vector<Record> contracts_behind(const Seed& seed) const;
     Record contract_behind(const Seed& seed) const;
-    void move_contracts(u16 from, u16 until);
-    void open_contract(u16 line, u16 until);
     void find_contract_of(const Seed& seed, u16 line);
     void find_contracts_of_order();
     void copy_seed_to_output(u16 line);
@@ -233,10 +230,10 @@ private:
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void follow_lot(const Seed& before, const Seed& seed, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
-    UnitPrice cost_to_come_out(u16 line, u16 beside) const;
+    UnitPrice cost_to_come_out(u16 line) const;
     bool has_own_cost(u16 line) const;
     bool is_received(u16 line) const;
-    void follow_costs(const Side* side = nullptr, u16 gone = 0);
+    void follow_costs();
     void find_waiting_costs() const;
     void find_proposals() const;
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);

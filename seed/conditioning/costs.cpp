@@ -174,7 +174,7 @@ void Process::keep_values() const
     for (u16 line = 1, last = std::min(lines(in), lines(out)); line <= last; ++line) {
         const i64 weight = weight_at(in, line);
         if (!weight || has_own_cost(line) || !is_proposal(at(out.cost), line)) continue;
-        if (number_at(out.cost, line) != cost_of_input(line, line)) continue;
+        if (number_at(out.cost, line) != cost_of_input(line)) continue;
         if (weight == weight_at(out, line))
             put_value(out, line, value_on(in, line));
         else if (has_moved_nothing(own_.record))

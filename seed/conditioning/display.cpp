@@ -53,8 +53,8 @@ void Process::drop_empty_lines(const Side& side)
         if (rlget(nullptr, at(side.seed), line) && !is_in_another) continue;
         for (u16 other = 1; &side == &out && is_in_another && other <= lines(out); ++other)
             if (was_proposed(p_.p_CT, other)) forget_who_said(p_.p_CT, other);
-        if (&side == &in && !rlget(nullptr, p_.p_GC, line) && line < rllin(nullptr, p_.p_GC))
-            move_contracts(line, u16(rllin(nullptr, p_.p_GC) + 1));
+        if (const DMA lot = seed_at(out, line).lot; &side == &in && lot && lot == seed_at(in, u16(line + 1)).lot)
+            drop_output(line);  // who left a line empty has typed on there
         for (const u16 column : all) remove_line({column, column}, line);
     }
 }
@@ -74,7 +74,7 @@ void Process::double_line()
     }
     const Side& side = side_of(pws->G_prompt);
     if (!has_cursor(columns(side))) return;
-    if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) make_room_for_output(pws->G_fldlin);
+    if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) open_output(pws->G_fldlin);
     if (!double_in_list(*this)) return;
     const u16 line = pws->G_fldlin;
     if (&side == &in) double_output(line);

@@ -87,7 +87,7 @@ void Process::enter_codes()
     }
     if (!is_on(Plant::receiver)) follow_operation(was);
     if (was.cleans || was.cleans_again) forget_cleaned();
-    for (u16 line = 1, last = lines(in); done.cleans && !was.cleans && !has_one_contract() && line <= last; ++line)
+    for (u16 line = 1, last = lines(in); done.cleans != was.cleans && !has_one_contract() && line <= last; ++line)
         find_contract_of(seed_at(in, line), line);
     follow_costs();
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))

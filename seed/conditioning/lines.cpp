@@ -163,12 +163,13 @@ void Process::follow_operation(const Operation& before)
         if (is_supply(seed) && seed.variety == seed_at(in, line).variety && !was_typed(p_.p_IT, line))
             empty_output(line);  // they had only been moved
     }
-    const bool none_comes_out = !lines(out);  // what is done was typed last
-    for (u16 line = 1, last = lines(in); operation().relocates && line <= last; ++line) {
+    // What is done was typed last, or pallets that were used up are only moved.
+    bool is_open = true;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) is_open &= is_only_proposed(line);
+    for (u16 line = 1, last = is_on(Plant::compose) ? u16(0) : lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
-        if (!seed.variety || !(none_comes_out || is_supply(seed)) || seed_at(out, line).variety) continue;
-        copy_to_output(line);  // pallets that were used up are only moved
-        if (!own_.lets_quantity_open) propose_output_quantity(line);
+        if (seed.variety && !seed_at(out, line).variety && (is_open || (operation().relocates && is_supply(seed))))
+            propose_output({}, seed, "", line);
     }
     if (own_.record || own_.lets_quantity_open) return;
     // What is packed anew comes out as it goes in, what is cleaned is weighed.
@@ -309,8 +310,9 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
     const Measure measure_before = measure_at(side, line);
     const bool is_open = is_empty(at(side.quantity), line) || was_proposed(at(side.quantity), line);
-    if ((is_other || is_other_lot) && (&side == &in || lot) && is_open)  // pounds don't become bags, nor bags pounds
-        set_line(at(side.unit), line, "");
+    const bool is_no_seed = before.variety && is_supply(before) != is_supply(now);  // any more, or was none
+    if ((is_other || is_other_lot) && (&side == &in || lot) && (is_open || is_no_seed))
+        set_line(at(side.unit), line, "");  // pounds don't become bags, nor bags pounds
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
     if (is_other_lot && &side == &out) begin_load(line);
     const std::string package_before = text_in(nullptr, at(side.package), line),

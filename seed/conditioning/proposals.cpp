@@ -128,7 +128,7 @@ Record Process::contract_behind(const Seed& seed) const  // the last of them
 void Process::find_contract_of(const Seed& seed, u16 line)
 {
     if (!own_.reserve.gl || !seed.lot) return;
-    const Record contract = contract_behind(seed);
+    const Record contract = operation().cleans ? contract_behind(seed) : Record();
     if (own_.record && !is_proposal(p_.p_GC, line)) return;
     if (!contract) {
         if (!was_proposed(p_.p_GC, line)) return;
@@ -154,13 +154,13 @@ void Process::find_contracts_of_order()
 }
 
 // What comes out costs what the seed beside it does; where nothing of it stands there, what its own lot does.
-UnitPrice Process::cost_to_come_out(u16 line, u16 beside) const
+UnitPrice Process::cost_to_come_out(u16 line) const
 {
     const Operation done = operation();
-    const Seed used = beside ? seed_at(in, beside) : Seed();
+    const Seed used = seed_at(in, line);
     const bool is_of_it = used.variety && !is_supply(used) && number_at(out.quantity, line) >= 0 &&
                           (done.makes_seed() || done.samples || done.receives);
-    return is_of_it ? cost_of_input(beside, line) : usual_cost(seed_at(out, line), measure_at(out, line));
+    return is_of_it ? cost_of_input(line) : usual_cost(seed_at(out, line), measure_at(out, line));
 }
 
 bool Process::has_own_cost(u16 line) const
@@ -176,46 +176,20 @@ bool Process::is_received(u16 line) const
     return !other && (rlget(nullptr, p_.p_GC, line) || number_at(out.quantity, line) >= 0);
 }
 
-// A line that is taken out still stands: those below move up.
-void Process::follow_costs(const Side* side, u16 gone)
+void Process::follow_costs()
 {
     const bool is_load = is_on(Plant::receiver);
     if (operation().revalues) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
-        if (has_own_cost(line) || !is_proposal(at(out.cost), line) || (side == &out && line == gone)) continue;
+        if (has_own_cost(line) || !is_proposal(at(out.cost), line)) continue;
         if (line_on_file(p_.p_IT, line) && is_received(line) && !number_at(out.cost, line))
             continue;  // its bill tells it
-        const bool moves = side && (side == &in ? line >= gone : line > gone);
-        const UnitPrice cost = is_load ? cost_of_load(line, seed_at(out, line), measure_at(out, line))
-                                       : cost_to_come_out(line, u16(!moves        ? line
-                                                                    : side == &in ? line + 1
-                                                                                  : line - 1));
+        const UnitPrice cost =
+            is_load ? cost_of_load(line, seed_at(out, line), measure_at(out, line)) : cost_to_come_out(line);
         if (cost == number_at(out.cost, line)) continue;
         show_cost(out, line, cost);
         note_proposed(at(out.cost), line);
     }
-}
-
-// The contract beside an output is that of the seed which goes in there: what was only proposed moves with that.
-void Process::move_contracts(u16 from, u16 until)
-{
-    if (has_one_contract() || !operation().cleans) return;
-    const int step = from < until ? 1 : -1;
-    for (u16 line = from; line != until; line = u16(line + step)) {
-        const u16 next = u16(line + step);
-        if (!is_proposal(p_.p_GC, line) || !is_proposal(p_.p_GC, next)) return;
-        set_link(p_.p_GC, line, text_in(nullptr, p_.p_GC, next).c_str(), rlget(nullptr, p_.p_GC, next));
-        note_proposed(p_.p_GC, line);
-    }
-}
-
-// Those from that line until the other one move down.
-void Process::open_contract(u16 line, u16 until)
-{
-    if (has_one_contract() || !operation().cleans) return;
-    if (line > rllin(nullptr, p_.p_GC) || !is_proposal(p_.p_GC, line)) return;
-    move_contracts(until, line);
-    set_link(p_.p_GC, line, "", 0);
 }
 
 // What comes of seed that was only promised costs what that does once it has gone in. It is told by what both were filed at.
@@ -223,7 +197,7 @@ void Process::find_waiting_costs() const
 {
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (only_commits(line) && !has_own_cost(line) && cost_to_come_out(line, line) == number_at(out.cost, line))
+        if (only_commits(line) && !has_own_cost(line) && cost_to_come_out(line) == number_at(out.cost, line))
             note_proposed(at(out.cost), line);
 }
 
@@ -241,7 +215,7 @@ void Process::find_proposals() const
         // Also where its lot costs that by now.
         const bool is_said = was_typed(at(out.cost), line) || (is_received(line) && rlget(nullptr, p_.p_GC, line));
         if (takes_share(operation(), line) || (!has_own_cost(line) && !is_said && number_at(out.cost, line) &&
-                                               cost_to_come_out(line, line) == number_at(out.cost, line)))
+                                               cost_to_come_out(line) == number_at(out.cost, line)))
             note_proposed(at(out.cost), line);
     }
 }
@@ -409,9 +383,8 @@ void Process::take_recipe()
 
 void Process::propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    // Seed that is added to a process on file comes out as on a new one. What is cleaned is weighed.
-    const bool goes_in = &side == &in, is_weighed = is_on(Plant::compose) || is_cleaning(operation()),
-               is_added = !is_weighed && (!before.variety || is_supply(before));
+    // Seed that is added to a process on file comes out as on a new one.
+    const bool goes_in = &side == &in, is_added = !is_on(Plant::compose) && (!before.variety || is_supply(before));
     if (!goes_in || (own_.record && !is_added)) {
         if (is_on(Plant::compose))
             take_recipe();

@@ -212,98 +212,78 @@ bool Process::follows_input(const Operation& done, u16 line, i64 before) const
     return (done.treats || done.grades || done.sizes) && is_proposal(at(out.quantity), line, is_as_much);
 }
 
-UnitPrice Process::cost_of_input(u16 line, u16 output) const
+UnitPrice Process::cost_of_input(u16 line) const
 {
     const UnitPrice cost(number_at(in.cost, line));
-    return cost_in(seed_at(in, line), cost, measure_at(in, line), measure_at(out, output)).value_or(cost);
+    return cost_in(seed_at(in, line), cost, measure_at(in, line), measure_at(out, line)).value_or(cost);
 }
 
-// What was only proposed to come out beside that line; where somebody has typed another output, the next one that was. So
-// those below stay beside theirs. 0 = none.
-u16 Process::proposed_output(u16 line) const
-{
-    const Operation done = operation();
-    const auto is_only_proposed = [&](u16 of) {
-        return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) && seed_at(out, of).lot == seed_at(in, of).lot &&
-               (done.relocates || done.repacks || is_blank(text_of(p_.p_QT, of)) || was_proposed(p_.p_QT, of) ||
-                follows_input(done, of, number_at(in.quantity, of)));
-    };
-    const u16 last = lines(in);
-    u16 found = line;
-    while (found <= last && !is_only_proposed(found)) ++found;
-    return found > last || (found != line && lines(out) != last) ? u16(0) : found;
-}
+// ---- What comes out of a line stands beside it: what happens to the lines that go in happens to those, too
 
-// Of bags that are used up nothing comes out, nor of a line that is still empty: those below stay beside theirs.
-bool Process::has_empty_output(u16 line) const { return line <= lines(out) && !seed_at(out, line).variety; }
-
-// Also where somebody has weighed it.
-bool Process::has_own_output(u16 line) const
+// Nobody has said that something else comes out of that line, nor how much.
+bool Process::is_only_proposed(u16 line) const
 {
-    const DMA lot = seed_at(out, line).lot;
-    return lot && lot == seed_at(in, line).lot && !operation().spreads;
+    const Seed made = seed_at(out, line);
+    const bool is_as_much = number_at(out.quantity, line) == as_it_comes_out(line, number_at(in.quantity, line));
+    return !made.variety || (!was_typed(p_.p_IT, line) && made.lot == seed_at(in, line).lot &&
+                             is_proposal(at(out.quantity), line, is_as_much));
 }
 
 // Column by column, and then all of it is shown.
 void Process::change_output(const std::function<void(u16)>& change) const
 {
+    if (!is_on(Plant::process)) return;
     for (const u16 column : columns(out)) change(column);
     for (const u16 column : columns(out)) prompt(PF_VALUE, column);
 }
 
-// The lines beside bags go when it is filed, or was to be: what comes out stands beside its seed again.
-void Process::stand_beside()
+void Process::open_output(u16 line) const
 {
-    if (operation().relocates || is_on(Plant::compose)) return;
-    for (u16 line = 1; line < lines(in); ++line) {
-        u16 seed = line;
-        while (seed < lines(in) && is_supply(seed_at(in, seed))) ++seed;
-        const DMA lot = seed_at(out, line).lot;
-        if (seed == line || !lot || lot != seed_at(in, seed).lot) continue;
-        change_output([line](u16 column) { open_line({column, column}, line); });
-    }
+    change_output([line](u16 column) { open_line({column, column}, line); });
 }
 
-// It goes with what went in. So does the room that was made for it.
+void Process::close_output(u16 line) const
+{
+    change_output([line](u16 column) { remove_line({column, column}, line); });
+}
+
+// What goes in beside it is used up, or taken out.
+void Process::empty_output(u16 line) const
+{
+    close_output(line);
+    open_output(line);
+}
+
+// It goes with its seed. What somebody has typed in place of that stays, and so does what was weighed of a lot that goes
+// in below once more: nothing else comes out of the seed that moves up to it.
 void Process::drop_output(u16 line)
 {
-    if (is_on(Plant::compose)) return;
     const u16 next = u16(line + 1);
-    const bool is_there_twice = seed_at(in, line).lot && seed_at(in, next).lot == seed_at(in, line).lot;
-    const u16 gone = has_empty_output(line)                     ? line
-                     : is_there_twice && has_empty_output(next) ? next
-                                                                : proposed_output(line);
-    move_contracts(line, gone ? gone : u16(std::max(lines(in), rllin(nullptr, p_.p_GC)) + 1));
-    if (gone) change_output([gone](u16 column) { remove_line({column, column}, gone); });
+    const Seed seed = seed_at(in, line), made = seed_at(out, line), below = seed_at(in, next);
+    const bool is_its = made.variety == seed.variety && made.lot == seed.lot, is_open_below = is_only_proposed(next);
+    if (is_only_proposed(line) || (is_its && !(below.lot == seed.lot && is_open_below))) return empty_output(line);
+    if (is_open_below) close_output(next);
+    open_output(line);
+    if (!has_one_contract()) find_contract_of(below, next);
 }
 
-// What goes in beside it is used up.
-void Process::empty_output(u16 line)
-{
-    change_output([line](u16 column) {
-        remove_line({column, column}, line);
-        open_line({column, column}, line);
-    });
-}
-
-// Other seed is about to go in above that line.
-void Process::make_room_for_output(u16 line)
-{
-    const u16 opened = is_on(Plant::compose) ? u16(0) : has_own_output(line) ? line : proposed_output(line);
-    if (opened) change_output([opened](u16 column) { open_line({column, column}, opened); });
-    open_contract(line, opened ? opened : u16(rllin(nullptr, p_.p_GC) + 1));
-}
-
-// As much goes in once more. What somebody has weighed isn't there twice: those below stay beside theirs.
+// As much goes in once more. What somebody has weighed isn't there twice.
 void Process::double_output(u16 line)
 {
-    const u16 next = u16(line + 1), behind = u16(rllin(nullptr, p_.p_GC) + 1);
-    const bool stands_beside = !is_on(Plant::compose),
-               is_twice = stands_beside && (has_empty_output(line) || proposed_output(line) == line),
-               moves = stands_beside && has_own_output(line) && line < lines(out);
-    if (is_twice) return change_output([&](u16 column) { double_columns(block, {column, column}, line); });
-    if (moves) change_output([next](u16 column) { open_line({column, column}, next); });
-    move_contracts(moves ? next : std::max(behind, line), line);
+    if (!is_only_proposed(line)) return open_output(u16(line + 1));
+    change_output([&](u16 column) { double_columns(block, {column, column}, line); });
+}
+
+// The lines beside bags go when it is filed, or was to be.
+void Process::stand_beside()
+{
+    for (u16 line = 1, last = lines(in); !operation().relocates && line < last; ++line) {
+        u16 seed = line;
+        while (seed <= last && is_supply(seed_at(in, seed))) ++seed;
+        const Seed made = seed_at(out, line);
+        if (seed == line || seed > last || !made.variety) continue;
+        if (lines(out) < last || made.lot == seed_at(in, seed).lot) open_output(line);
+    }
 }
 
 // A line that is taken out still stands, and counts no more: the others share what is left.
@@ -321,8 +301,17 @@ bool Process::line_goes()
     show_value(side, line);
     for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW, p_.p_MO, p_.p_DK})
         if (is_load && on_screen(weight)) set_line(weight, line, "");
-    follow_costs(&side, line);
+    follow_costs();
     follow_lines();
+    if (&side == &in) {
+        close_output(line);
+    } else if (const u16 next = u16(line + 1);
+               is_on(Plant::process) && seed_at(out, line).variety && seed_at(in, next).variety) {
+        empty_output(line);  // those below stay beside their seed, and the same key takes out the next one
+        open_output(next);
+        note_gone(at(out.quantity), next);
+        go_to(pws, pws->G_prompt, next);
+    }
     if (is_load) {
         const bool was_by_deduction = is_by_deduction();
         follow_safflower();
