@@ -151,7 +151,7 @@ private:
             pws->l_flag |= ED_TOUCHED;
         } else {
             pws->l_flag &= u16(~ED_TOUCHED);
-            pws->l_edit = 1;
+            pws->l_edit = u16(aux.start_cursor = 1);  // not where the former one was left
         }
     }
 
