@@ -1,5 +1,6 @@
 // What a check writes: its record, its entry, the stock it bought, and the invoices it pays.
 #include "checks.h"
+#include "../document/proposals.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -107,6 +108,19 @@ bool gave_back_put_by(const Posted& m)
     return false;
 }
 
+// Who types only an amount, and files, may have meant a part of what is owed.
+void tell_unpaid(Check& m)
+{
+    const cashout_static& b = *Check::started();
+    const Prompts& p = b.pmt;
+    const i64 owed = m.block.record || line_count(p.lines()) > 1 ? 0 : owed_to(m, rlget(nullptr, p.p_NM, 0));
+    const bool says_more = !is_blank(text_of(p.p_DS, 1)) || was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1);
+    if (owed <= 0 || says_more || pays_documents(payments())) return;
+    const std::string amount = listed_amount(owed);
+    remark(m, "This check pays no bill: " + amount.substr(amount.find_first_not_of(' ')) +
+                  " are still owed.\rOn the check, * under Invoice lists them.");
+}
+
 }  // namespace
 
 bool Check::refuses()
@@ -133,8 +147,11 @@ bool Check::refuses()
         !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
         !refuses_beside_account(*this, payments(), "file") &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
-    if (wanted && (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
+    if (wanted &&
+        (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway"))) {
+        tell_unpaid(*this);
         return false;
+    }
     pws->G_control |= GC_STAY;
     return true;
 }

@@ -162,6 +162,15 @@ bool may_pay_hold(const Invoice& invoice, const std::string& notice = "Invoice s
         "Are you authorized to proceed");
 }
 
+// Its vendor has been paid by card, and would be once more.
+bool may_pay_card(const Invoice& invoice)
+{
+    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
+    const bool is_his = invoice.purchase && (!payee || payee == invoice.name());
+    return !is_his || !(terms_in(invoice.terms().c_str()).terms_flags & TERMS_CARD) ||
+           user_agrees("This was bought by card: what is owed now is owed to the card's bank. Pay the vendor anyway");
+}
+
 // He has the money already, whichever invoice it was for.
 bool is_paid_out(const Posted& m, u16 line)
 {
@@ -226,7 +235,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         return false;
     }
     const DMA before = rlget(nullptr, p.p_PI, line);
-    if (before != invoice.address() && !may_pay_hold(invoice)) return false;
+    if (before != invoice.address() && (!may_pay_hold(invoice) || !may_pay_card(invoice))) return false;
     if (!rlget(nullptr, p.p_NM, 0)) {
         if (!may_pay(m, invoice.name())) return false;
         take_payee(m, invoice.name());

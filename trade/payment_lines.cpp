@@ -438,6 +438,7 @@ std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 am
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
         if (!invoice || invoice.is_void() || invoice.is_layaway()) continue;
+        if (std::ranges::find(all, invoice.address()) != all.end()) continue;  // by another load of hay
         i64 own = open_amount(m, p, invoice);
         if (is_refund && own > 0) own -= discount_on_refund(m, p, invoice);
         open += own;
