@@ -204,9 +204,7 @@ i64 said_on(u16 line)
 bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
 {
     const i64 open = open_amount(m, payments(), invoice);
-    const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
-    const i64 discount = share(percent, open - freight_of(m, invoice, percent), hundred_percent);
-    return invoice.purchase && open > 0 && (said > open || said == open - discount);
+    return invoice.purchase && open > 0 && (said > open || said == open - discount_today(m, payments(), invoice));
 }
 
 // What the bills above leave of it is for the next one, or stays with the payee.
@@ -433,9 +431,9 @@ void pay_what_comes_to_it(Check& m)
     const cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     const i64 amount = worth_of(p.p_AM, 1);
-    const bool says_more =
-        was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && !is_blank(text_of(p.p_DS, 1)));
-    if (b.record || amount <= 0 || says_more || line_count(p.lines()) > 1 || pays_documents(payments())) return;
+    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && was_typed(p.p_DS, 1));
+    const bool is_plain = !says_more && line_count(p.lines()) == 1 && !pays_documents(payments());
+    if (b.record || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
     u16 line = 1;
     for (const DMA address : settled_by(m, payments(), b.is_AP ? TJ_PURCHASE : TJ_SALES, amount)) {
         u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
@@ -443,6 +441,7 @@ void pay_what_comes_to_it(Check& m)
         const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, !b.is_AP);
         if (last) line = u16(last + 1);
     }
+    note_proposed(p.p_PI, 1);
     if (b.is_AP || pays_documents(payments())) return;
     if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
 }
@@ -469,6 +468,18 @@ void Check::enter_amount()
         const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
         if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) == off) set_account(p_.p_IA, line, own_.glap);
     }
+}
+
+// That the sum alone has named: an account that somebody types says what else it was for, and the bill stays open.
+void Check::leave_guessed_bill()
+{
+    if (block.record || line_count(p_.lines()) > 1 || !was_proposed(p_.p_PI, 1)) return;
+    const i64 said = worth_of(p_.p_NA, 1);
+    set_link(p_.p_PI, 1, "", 0);
+    if (!was_typed(p_.p_DS, 1)) set_line(p_.p_DS, 1, "");
+    for (const u16 column : {p_.p_DP, p_.p_DA}) set_line(column, 1, "");
+    put_worth(*this, p_.p_AM, 1, said);
+    compute_line(*this, p_.p_AM, 1);
 }
 
 void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }

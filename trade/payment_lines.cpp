@@ -445,7 +445,7 @@ std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 am
         all.push_back(invoice.address());
         if (own <= 0) continue;
         if (const Invoice owed = owed_beside(m, p, invoice); owed) own += open_amount(m, p, owed);
-        if (own == amount) return {invoice.address()};
+        if (own == amount || (!is_refund && own - discount_today(m, p, invoice) == amount)) return {invoice.address()};
         all_due += own;
         due.push_back(invoice.address());
     }
@@ -955,6 +955,14 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     // Too late for a discount on the rest; but what it credits beyond that was paid with one.
     const i64 beyond = std::min(credit, corrected.paid() - corrected.total() + left_to_give(invoice));
     return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
+}
+
+i64 discount_today(const Posted& m, const Payments& p, const Invoice& bill)
+{
+    const i64 percent = std::llround(terms_discount(m, p, bill) * double(hundred_percent));
+    if (!percent) return 0;
+    const i64 exempt = left_undiscounted(m, p, bill, bill.freight(), percent);
+    return share(percent, open_amount(m, p, bill) - exempt, hundred_percent);
 }
 
 bool PayingDocument::discount_credits(u16 line)

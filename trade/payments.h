@@ -246,6 +246,7 @@ bool is_said_beforehand(const Payments& p, u16 line);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
+i64 discount_today(const Posted& m, const Payments& p, const Invoice& bill);  // where all that is open is paid
 // Items that take no discount. Null: it does.
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);

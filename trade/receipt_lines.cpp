@@ -248,7 +248,8 @@ static void take_refund(Receipt& m)
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     const i64 amount = worth_of(p.p_RA, 0);
-    if (m.block.record || b.is_AR || amount <= 0 || !is_unapplied_line(p) || line_count(p.lines()) > 1) return;
+    const bool is_plain = is_unapplied_line(p) && line_count(p.lines()) == 1;
+    if (m.block.record || b.is_AR || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
     for (const DMA credit : settled_by(m, payments(), TJ_PURCHASE, amount))
         m.place(read_invoice(m, credit), u16(line_count(p.lines()) + 1), true);
     update_unapplied_line(m, true);
