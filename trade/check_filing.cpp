@@ -128,7 +128,7 @@ bool Check::refuses()
     if (Posted::refuses()) return true;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (refuses_choice(*this, p_.p_IV)) return true;
-    if (block.locked && changes_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled, p_.p_RD) &&
+    if (block.locked && changes_reconciled(rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;
         return true;

@@ -129,6 +129,7 @@ public:
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;
+    u16 cleared_on() const override { return p_.p_RD; }
     void propose_anew(u16 line) override;
 
     // What each edition has of its own

@@ -510,13 +510,6 @@ static bool is_reconciled(const Posted& m, u32 flag)
     return btflag(text_of(m.pmt.p_FL)) & flag || fixget<u16>(m.block.record, rec::cd::reconciled_on);
 }
 
-bool changes_reconciled(const Posted& m, u32 flag, u16 cleared_on)
-{
-    auto typed = m.block.typed_on;
-    for (const u16 prompt : {m.pmt.p_FL, cleared_on}) typed.reset(prompt);
-    return (typed.any() || m.block.typed_on.none()) && is_reconciled(m, flag);
-}
-
 // It was still open when its number was typed.
 static bool is_voided_meanwhile(const Posted& m, DMA document)
 {
@@ -734,6 +727,16 @@ bool refuses_mark_of_paid(Posted& m, bool is_paid)
 std::string PayingDocument::described_by() const { return text_in(nullptr, columns().address); }
 bool PayingDocument::is_overtaken() const { return pays_void_invoice(*this, columns()); }
 i32 PayingDocument::search_own(const Filed& filed, u16) { return match_nets(*this, columns(), filed); }
+
+// The clerk has said that the bank has it, and nothing else: what it says, and the books, stay as they are.
+bool PayingDocument::only_clears() const
+{
+    auto typed = block.typed_on;
+    for (const u16 prompt : {pmt.p_FL, cleared_on()}) typed.reset(prompt);
+    return block.record && block.typed_on.any() && typed.none();
+}
+
+bool PayingDocument::changes_reconciled(u32 flag) const { return !only_clears() && is_reconciled(*this, flag); }
 
 bool PayingDocument::refuses_to_end_reconciled(Fate fate, u32 flag)
 {

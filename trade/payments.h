@@ -117,10 +117,16 @@ public:
     virtual void put_rate(u16 line, double rate) = 0;  // of its discount; 0 = none any more
     virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
+    bool period_allows_filing() override { return only_clears() || MovingDocument::period_allows_filing(); }
     bool discount_credits(u16 line);  // for what this invoice gets now; false: they stay as they are
 
 protected:
+    virtual u16 cleared_on() const = 0;  // prompt
+    bool changes_reconciled(u32 flag) const;
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
+
+private:
+    bool only_clears() const;
 };
 
 // Sales that are paid line by line, as the lines on the screen will leave them one after the other. Nothing is written.
@@ -266,8 +272,6 @@ bool pays_documents(const Payments& p);
 bool refuses_without_name(const Posted& m, const Payments& p);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
 bool has_filed_name(const Posted& m);
-// The bank has it, or it was printed, and more is changed now than that.
-bool changes_reconciled(const Posted& m, u32 flag, u16 cleared_on);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posted& m, const Payments& p);

@@ -44,7 +44,7 @@ bool Receipt::refuses()
         pws->G_control |= GC_STAY;
         return true;
     };
-    if (block.record && changes_reconciled(*this, rec::cr::f_reconciled, p_.p_RD) &&
+    if (block.record && changes_reconciled(rec::cr::f_reconciled) &&
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(*this, true);
