@@ -452,6 +452,8 @@ private:
         const u16 lines = r.pg_lines, width = r.pg_width;
         const pg_env page_before = p.env;
         const uchar fit = uchar(r.fit_mode);
+        if (!pws->ptrs) ini_G_printers();
+        const u16 printer_before = pws->ptrs->own_line;
         bool made_pdf = false;
         {
             const Keep key(pws->G_lastkey, i16(KEY_PRINT));  // the device is opened at once
@@ -471,6 +473,7 @@ private:
                 for (const u32 page : printed) tell(page);
             made_pdf = r.to_pdf && *where != 'E' && !r.ptr_abort && !printed.empty();
         }
+        if (*where != 'D') pws->ptrs->own_line = printer_before;
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);

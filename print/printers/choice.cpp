@@ -278,7 +278,7 @@ Choice select_printer(uchar* text, u16 flags)
     bool for_one_report = false;
     if (flags & CHOOSE_CURRENT) {
         // Other screens choose printers, too: a report under way stays on its own.
-        for_one_report = usual && p.own_line && !p.on_setup_screen && !p.from_setup;
+        for_one_report = p.own_line && !p.on_setup_screen && !p.from_setup;
         if (for_one_report) gbl->ptr_number = p.own_line;
         if (!gbl->ptr_number) choose_default(p, exact);
     } else if (flags & CHOOSE_OWN) {
@@ -288,6 +288,7 @@ Choice select_printer(uchar* text, u16 flags)
     } else if (flags & CHOOSE_NAMED && !asked.empty()) {
         if (const u16 line = line_named(p, asked, flags & CHOOSE_SAME_DEVICE)) {
             gbl->ptr_number = p.own_line = line;
+            for_one_report = flags & CHOOSE_TELL;  // a PDF file, or mail: paper goes where it did
         } else {
             if (flags & CHOOSE_TELL) tell_unknown(asked, lock);
             if (!gbl->ptr_number) return Choice::none;
