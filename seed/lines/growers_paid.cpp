@@ -4,6 +4,7 @@
 #include <sstream>
 #include "bought_seed.h"
 #include "growers.h"
+#include "recounting.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
@@ -136,12 +137,13 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
 static std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false)
 {
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
+    if (comes) return documents_with(dbcur, {stock, 0});  // what came with a bill stands on no order any more
     std::set<DMA> documents;
     const std::vector<DMA> names = names_of(dbcur, stock);
     for (const DMA name : names)  // bags have no history: what has come on their orders is known
         for (Walk orders(dbcur, gbl->poix4[dbcur], name); const DMA order : orders)
             std::ranges::copy(receivers_of(dbcur, order), std::inserter(documents, documents.end()));
-    if (documents.empty() && !comes) return documents;  // of years of bills none needs to be read
+    if (documents.empty()) return documents;  // of years of bills none needs to be read
     for (const DMA name : names)
         for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
     return documents;
@@ -218,7 +220,9 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     };
     for (const DMA address : history_of(dbcur, stock, true)) {  // as they were filed
         const Record document(address == receiver ? nullptr : rcred(dbcur, address));
-        if (document) document->MMD_RCD->RCD_fl == ps::file ? add_receiver(document) : add_bill(document);
+        const int file = document ? document->MMD_RCD->RCD_fl : 0;
+        if (file == ps::file) add_receiver(document);
+        if (file == pi::file) add_bill(document);
     }
     const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
     BilledAhead ahead;
