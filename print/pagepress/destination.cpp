@@ -443,6 +443,11 @@ void choose(Report& p, Request request)
 
 }  // namespace
 
+void leave_pdf_printer(const Report& p)
+{
+    if (p.pws->ptrs) p.pws->ptrs->own_line = gbl->ptr_number;
+}
+
 void back_to_printer(Report& p)
 {
     run_static& r = p.r;

@@ -73,6 +73,7 @@ void end_spool(PWS* pws);  // the report has ended: returns when all of it is ou
 void wait_for_pages(Report& p);
 
 // ---- destination.cpp
+void leave_pdf_printer(const Report& p);  // the next paper goes where it did
 void back_to_printer(Report& p);  // behind a report that went into a file
 // Makes the numbered file that was offered, empty; the next free one when another station has taken it meanwhile.
 void claim_number(run_static& r);

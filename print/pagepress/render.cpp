@@ -325,6 +325,7 @@ void finish_output(Report& p)
     }
     if (r.to_file && is_open(r.out_file)) end_file(p);
     if (!r.ptr_abort && (r.to_file || mails)) hand_on(p);
+    if (r.to_pdf) leave_pdf_printer(p);
     remove_cancel_button(p);
     if (!r.ptr_abort) say_finished(p);
     const bool is_watched = !(r.page_flags & PG_QUIET || r.reprint || p.pws->G_12control & GC12_BEHIND);

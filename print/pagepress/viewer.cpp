@@ -452,8 +452,6 @@ private:
         const u16 lines = r.pg_lines, width = r.pg_width;
         const pg_env page_before = p.env;
         const uchar fit = uchar(r.fit_mode);
-        if (!pws->ptrs) ini_G_printers();
-        const u16 printer_before = pws->ptrs->own_line;
         bool made_pdf = false;
         {
             const Keep key(pws->G_lastkey, i16(KEY_PRINT));  // the device is opened at once
@@ -473,7 +471,6 @@ private:
                 for (const u32 page : printed) tell(page);
             made_pdf = r.to_pdf && *where != 'E' && !r.ptr_abort && !printed.empty();
         }
-        if (*where != 'D') pws->ptrs->own_line = printer_before;
         p.env = page_before;  // a file has a font of its own
         back_to_screen();
         r.fit_mode = char(fit);
@@ -538,6 +535,7 @@ private:
         if (is_open(r.out_file)) r.ptr_abort = abandoned_by_user;  // left at the question for pages
         close_output(r);
         remove_cancel_button(p);
+        if (r.to_pdf) leave_pdf_printer(p);
         r.to_file = r.to_printer = r.to_csv = r.col_mode = r.to_word = r.to_email = r.to_pdf = 0;
         r.to_screen = 1;
         r.ptr_abort = 0;
