@@ -78,12 +78,14 @@ static void take_fitting_year(const Edit& e, std::string& date)
     const bool is_dated = kind == PAH_DATED || kind == PAH_SINCE || (kind == PAH_LISTED && !first);
     if (is_dated) {  // an old one may be typed, too, among others of its time
         constexpr int month = 31, half_a_year = 183;
-        year = year_of(last);
+        // A list goes from a day that has been, also where it was to begin with last December.
+        const bool looks_back = kind == PAH_SINCE, is_near = !is_far_from_today(last);
+        year = year_of(looks_back && is_near ? today : last);
         const int ahead = days_ahead();
         // Those of the next weeks follow December's, in December, too: January's rent is billed then.
-        const bool goes_on =
-            !is_far_from_today(last) && (kind == PAH_DATED || (kind == PAH_LISTED && year < year_of(today)));
-        year += (goes_on && ahead <= month - 365) - (ahead > (kind == PAH_DATED ? half_a_year : month));
+        const bool goes_on = is_near && (kind == PAH_DATED || (kind == PAH_LISTED && year < year_of(today)));
+        const int most_ahead = looks_back ? 0 : kind == PAH_DATED ? half_a_year : month;
+        year += (goes_on && ahead <= month - 365) - (ahead > most_ahead);
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;
