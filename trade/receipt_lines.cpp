@@ -250,8 +250,9 @@ static void take_refund(Receipt& m)
     const i64 amount = worth_of(p.p_RA, 0);
     const bool is_plain = is_unapplied_line(p) && line_count(p.lines()) == 1;
     if (m.block.record || b.is_AR || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
-    for (const DMA credit : settled_by(m, payments(), TJ_PURCHASE, amount))
-        m.place(read_invoice(m, credit), u16(line_count(p.lines()) + 1), true);
+    const std::vector<DMA> credits = settled_by(m, payments(), TJ_PURCHASE, amount);
+    if (!credits.empty()) remove_line(p.lines(), 1);
+    for (const DMA credit : credits) m.place(read_invoice(m, credit), u16(line_count(p.lines()) + 1), true);
     update_unapplied_line(m, true);
     if (pays_documents(payments())) return;
     if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
