@@ -610,10 +610,14 @@ bool Process::follow_order(u16 line, const Seed& before, const Seed& now, const 
     const auto agreed =
         std::ranges::find_if(its, [&](u16 from) { return cost && cost == agreed_cost(order, from, before, was_in); });
     const auto is_told = [line](u16 column) { return was_typed(column, line) || was_proposed(column, line); };
+    const auto line_now = [&](u16 from) {  // 0: other goods came, and weren't ordered
+        return seed::is_same_variety(dbcur, before.variety, now.variety) ? from : line_on(order, now, is_in);
+    };
     if (open != its.end() && !own_.record && !is_told(at(out.quantity)))
-        put_number(out.quantity, line, open_on(order, *open, now, is_in));
+        if (const u16 from = line_now(*open)) put_number(out.quantity, line, open_on(order, from, now, is_in));
     if (agreed == its.end() || was_proposed(at(out.cost), line)) return false;  // as what goes in does
-    show_agreed(line, agreed_cost(order, *agreed, now, is_in));
+    const u16 from = line_now(*agreed);
+    show_agreed(line, from ? agreed_cost(order, from, now, is_in) : usual_cost(now, is_in));
     return true;
 }
 
