@@ -444,7 +444,7 @@ std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 am
         open += own;
         all.push_back(invoice.address());
         if (own <= 0) continue;
-        if (const Invoice owed = owed_beside(m, p, invoice); owed) own += open_amount(m, p, owed);
+        for (const Invoice& beside : memos_to_place(m, p, invoice, 1)) own += open_amount(m, p, beside);
         if (own == amount || (!is_refund && own - discount_today(m, p, invoice) == amount)) return {invoice.address()};
         all_due += own;
         due.push_back(invoice.address());
