@@ -302,7 +302,7 @@ std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
 static Unbilled take_part(Unbilled& load, i64 quantity)
 {
     Unbilled part = load;
-    if (quantity < load.quantity) {
+    if (quantity < load.quantity && !is_same(quantity, load.quantity)) {
         part.quantity = quantity;
         part.usual = share(load.usual, quantity, load.quantity);
         part.cents = load.cents - load.usual + part.usual;
@@ -596,7 +596,7 @@ std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity)
     for (Unbilled& load : loads_meant(loads, quantity)) {
         if (load.quantity <= 0 || quantity <= 0) continue;
         taken.push_back(take_part(load, quantity));
-        quantity -= taken.back().quantity;
+        quantity -= taken.back().quantity = std::min(taken.back().quantity, quantity);
     }
     return taken;
 }
@@ -743,6 +743,7 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
         const i64 anew = std::clamp<i64>(quantity - all.quantity, 0, more);
         more -= anew;
         all.quantity += anew;
+        if (is_last && is_same(all.quantity, quantity)) all.quantity = quantity;
         return all;
     }
     std::ranges::stable_partition(awaited, [&](const Part& bill) { return bill.quantity == quantity; });
