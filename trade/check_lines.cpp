@@ -464,6 +464,8 @@ void Check::enter_amount()
         compute_line(*this, pws->G_prompt, line);
         discount_credits(line);
         share_anew(rlget(nullptr, p_.p_PI, line), line);
+        const Invoice bill = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
+        if (bill && open_amount(*this, payments(), bill) < 0) leave_guessed_bill();  // the first figure was a slip
         if (line == 1 && pws->G_prompt == p_.p_AM) pay_what_comes_to_it(*this);
         const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
         if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) == off) set_account(p_.p_IA, line, own_.glap);
@@ -477,6 +479,7 @@ void Check::leave_guessed_bill()
     const i64 said = worth_of(p_.p_NA, 1);
     set_link(p_.p_PI, 1, "", 0);
     if (!was_typed(p_.p_DS, 1)) set_line(p_.p_DS, 1, "");
+    if (!was_typed(p_.p_IA, 1)) set_account(p_.p_IA, 1, {});
     for (const u16 column : {p_.p_DP, p_.p_DA}) set_line(column, 1, "");
     put_worth(*this, p_.p_AM, 1, said);
     compute_line(*this, p_.p_AM, 1);
