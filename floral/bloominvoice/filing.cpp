@@ -139,7 +139,8 @@ bool Invoice::refuses()
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
-    const bool is_new_sale = !own_.record && !own_.sells_seed && !gives_back() && !rlget(nullptr, p_.p_SO, 0);
+    const bool is_sale = !own_.sells_seed && !gives_back() && cents_at(p_.p_GT, 0) >= 0;
+    const bool is_new_sale = is_sale && !own_.record && !rlget(nullptr, p_.p_SO, 0);
     order_beside_ = is_new_sale ? told_of_order_beside(*this, sales_orders, p_.p_IN, p_.p_DS, lines()) : "";
     const std::string unsent =
         own_.record ? "" : unsent_order(dbcur, Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), rec::so::file)));
