@@ -751,7 +751,8 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
     for (Part& bill : awaited) {
         if (all.quantity >= quantity || !bill.quantity) continue;
         const i64 left = quantity - all.quantity;
-        const bool is_all = (is_last || !is_it(bill)) && is_like(bill.quantity, left);  // it goes on on the next line
+        const bool is_less = is_it(bill) && bill.quantity > left,  // it was counted anew, or goes on on the next line
+            is_all = (is_last || !is_it(bill)) && (is_less || is_like(bill.quantity, left));
         const i64 its = std::max(take(bill, is_all), is_all ? left : 0);
         name_it(bill.load, its);
         if (is_all) all.quantity = std::max(all.quantity, quantity);
