@@ -434,11 +434,15 @@ void pay_what_comes_to_it(Check& m)
     const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && was_typed(p.p_DS, 1));
     const bool is_plain = !says_more && line_count(p.lines()) == 1 && !pays_documents(payments());
     if (b.record || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
+    std::vector<DMA> settled;
+    if (b.is_AP) settled = settled_by(m, payments(), TJ_PURCHASE, amount);
+    const bool is_refund = settled.empty() && (!b.is_AP || b.allow_si);  // farmers buy, too, and bring seed back
+    if (is_refund) settled = settled_by(m, payments(), TJ_SALES, amount);
     u16 line = 1;
-    for (const DMA address : settled_by(m, payments(), b.is_AP ? TJ_PURCHASE : TJ_SALES, amount)) {
+    for (const DMA address : settled) {
         u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
         while (here && rlget(nullptr, p.p_PI, here) != address) --here;
-        const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, !b.is_AP);
+        const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, is_refund);
         if (last) line = u16(last + 1);
     }
     note_proposed(p.p_PI, 1);
