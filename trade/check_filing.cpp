@@ -108,17 +108,18 @@ bool gave_back_put_by(const Posted& m)
     return false;
 }
 
-// Who types only an amount, and files, may have meant a part of what is owed.
+// Who types only an amount, and files, may have meant what is open: a bill, or a customer's credit.
 void tell_unpaid(Check& m)
 {
     const cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
-    const i64 owed = m.block.record || line_count(p.lines()) > 1 ? 0 : owed_to(m, rlget(nullptr, p.p_NM, 0));
-    const bool says_more = !is_blank(text_of(p.p_DS, 1)) || was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1);
-    if (owed <= 0 || says_more || pays_documents(payments())) return;
-    const std::string amount = listed_amount(owed);
-    remark(m, "This check pays no bill: " + amount.substr(amount.find_first_not_of(' ')) +
-                  " are still owed.\rOn the check, * under Invoice lists them.");
+    const bool says_more =
+        (b.is_AP && !is_blank(text_of(p.p_DS, 1))) || was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1);
+    if (m.block.record || says_more || line_count(p.lines()) > 1 || pays_documents(payments())) return;
+    const bool owes = b.is_AP && leaves_open(m, payments(), TJ_PURCHASE);
+    if (owes || leaves_open(m, payments(), TJ_SALES))
+        remark(m, std::string("This check ") + (owes ? "pays no bill" : "settles no credit") +
+                      ".\rOn the check, * under Invoice lists what is open.");
 }
 
 }  // namespace

@@ -204,7 +204,9 @@ i64 said_on(u16 line)
 bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
 {
     const i64 open = open_amount(m, payments(), invoice);
-    return invoice.purchase && open > 0 && (said > open || said == open - discount_today(m, payments(), invoice));
+    const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
+    const i64 discount = share(percent, open - freight_of(m, invoice, percent), hundred_percent);
+    return invoice.purchase && open > 0 && (said > open || said == open - discount);
 }
 
 // What the bills above leave of it is for the next one, or stays with the payee.
@@ -425,28 +427,14 @@ void pay_on_account(Posted& m, u16 line)
     compute_line(m, p.p_PI, 1);
 }
 
-// Else bills and credits would stay open beside it, to be paid or used once more, and the money would be an expense.
-void pay_what_comes_to_it(Check& m)
+// What a customer had paid twice, or ahead, goes back from where it lies: it is no expense.
+void give_back_unapplied(Check& m)
 {
     const cashout_static& b = *Check::started();
     const Prompts& p = b.pmt;
     const i64 amount = worth_of(p.p_AM, 1);
-    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || (b.is_AP && was_typed(p.p_DS, 1));
-    const bool is_plain = !says_more && line_count(p.lines()) == 1 && !pays_documents(payments());
-    if (b.record || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
-    std::vector<DMA> settled;
-    if (b.is_AP) settled = settled_by(m, payments(), TJ_PURCHASE, amount);
-    const bool is_refund = settled.empty() && (!b.is_AP || b.allow_si);  // farmers buy, too, and bring seed back
-    if (is_refund) settled = settled_by(m, payments(), TJ_SALES, amount);
-    u16 line = 1;
-    for (const DMA address : settled) {
-        u16 here = rllin(nullptr, p.p_PI);  // a credit came along with its bill
-        while (here && rlget(nullptr, p.p_PI, here) != address) --here;
-        const u16 last = here ? u16(0) : m.place(read_invoice(m, address), line, is_refund);
-        if (last) line = u16(last + 1);
-    }
-    note_proposed(p.p_PI, 1);
-    if (b.is_AP || pays_documents(payments())) return;
+    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || line_count(p.lines()) > 1;
+    if (b.record || b.is_AP || amount <= 0 || says_more || pays_documents(payments())) return;
     if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
 }
 
@@ -468,25 +456,10 @@ void Check::enter_amount()
         compute_line(*this, pws->G_prompt, line);
         discount_credits(line);
         share_anew(rlget(nullptr, p_.p_PI, line), line);
-        const Invoice bill = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
-        if (bill && open_amount(*this, payments(), bill) < 0) leave_guessed_bill();  // the first figure was a slip
-        if (line == 1 && pws->G_prompt == p_.p_AM) pay_what_comes_to_it(*this);
+        if (line == 1 && pws->G_prompt == p_.p_AM) give_back_unapplied(*this);
         const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
         if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) == off) set_account(p_.p_IA, line, own_.glap);
     }
-}
-
-// That the sum alone has named: an account that somebody types says what else it was for, and the bill stays open.
-void Check::leave_guessed_bill()
-{
-    if (block.record || line_count(p_.lines()) > 1 || !was_proposed(p_.p_PI, 1)) return;
-    const i64 said = worth_of(p_.p_NA, 1);
-    set_link(p_.p_PI, 1, "", 0);
-    if (!was_typed(p_.p_DS, 1)) set_line(p_.p_DS, 1, "");
-    if (!was_typed(p_.p_IA, 1)) set_account(p_.p_IA, 1, {});
-    for (const u16 column : {p_.p_DP, p_.p_DA}) set_line(column, 1, "");
-    put_worth(*this, p_.p_AM, 1, said);
-    compute_line(*this, p_.p_AM, 1);
 }
 
 void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }

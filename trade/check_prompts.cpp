@@ -214,7 +214,6 @@ void Check::enter_account()
             own_.glap = account;
         else
             lead_accounts(payments(), p_.p_IN, line, before, own_.glvendgross = account);
-        if (!(type & (rec::gl::f_payable | rec::gl::f_receivable | rec::gl::f_prepayment))) leave_guessed_bill();
         warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
     }
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);

@@ -145,7 +145,6 @@ public:
     void did_it_change();
     void enter_payee();
     void enter_account();
-    void leave_guessed_bill();
     void enter_item();
     void enter_amount();
     void enter_invoice();

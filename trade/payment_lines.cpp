@@ -427,30 +427,17 @@ static Invoice owed_beside(const Posted& m, const Payments& p, const Invoice& me
     return owed < 0 && owed + credit > 0 ? std::move(corrected) : Invoice();
 }
 
-std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 amount)
+bool leaves_open(const Posted& m, const Payments& p, u16 kind)
 {
     constexpr u16 flags_column = 3;
-    const bool is_refund = (kind == TJ_PURCHASE) != p.pays_purchases;
-    std::vector<DMA> all, due;
-    i64 open = 0, all_due = 0;
-    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, rlget(nullptr, m.pmt.p_NM, 0)); const DMA address : entries) {
-        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
+        if (!name || entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!invoice || invoice.is_void() || invoice.is_layaway()) continue;
-        if (std::ranges::find(all, invoice.address()) != all.end()) continue;  // by another load of hay
-        i64 own = open_amount(m, p, invoice);
-        if (is_refund && own > 0) own -= discount_on_refund(m, p, invoice);
-        open += own;
-        all.push_back(invoice.address());
-        if (own <= 0) continue;
-        for (const Invoice& beside : memos_to_place(m, p, invoice, 1)) own += open_amount(m, p, beside);
-        if (own == amount || (!is_refund && own - discount_today(m, p, invoice) == amount)) return {invoice.address()};
-        all_due += own;
-        due.push_back(invoice.address());
+        if (invoice && !invoice.is_void() && !invoice.is_layaway() && open_amount(m, p, invoice) > 0) return true;
     }
-    if (all_due == amount) return due;
-    return open == amount ? all : std::vector<DMA>();
+    return false;
 }
 
 GL where_unapplied(const Posted& m, const Payments& p, i64 amount)
@@ -458,6 +445,7 @@ GL where_unapplied(const Posted& m, const Payments& p, i64 amount)
     constexpr u16 flags_column = 3;
     const u32 owed = p.pays_purchases ? rec::gl::f_receivable : rec::gl::f_payable;
     const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!name) return {};
     for (Walk paid(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_RECEIPT : TJ_CHECK), name);
          const DMA address : paid) {
         if (paid.column<u16>(flags_column) & TJ_OUT_OF_BOOKS) continue;
@@ -955,14 +943,6 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     // Too late for a discount on the rest; but what it credits beyond that was paid with one.
     const i64 beyond = std::min(credit, corrected.paid() - corrected.total() + left_to_give(invoice));
     return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
-}
-
-i64 discount_today(const Posted& m, const Payments& p, const Invoice& bill)
-{
-    const i64 percent = std::llround(terms_discount(m, p, bill) * double(hundred_percent));
-    if (!percent) return 0;
-    const i64 exempt = left_undiscounted(m, p, bill, bill.freight(), percent);
-    return share(percent, open_amount(m, p, bill) - exempt, hundred_percent);
 }
 
 bool PayingDocument::discount_credits(u16 line)

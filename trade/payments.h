@@ -214,9 +214,8 @@ struct OwedOn {
     std::vector<DMA> documents;
 };
 OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
-// Of a vendor's bills, or a customer's sales (kind: their entries), what a payment over that sum is for: the first one or
-// credit that comes to it, all of them, or all that is open. Empty: nothing does.
-std::vector<DMA> settled_by(const Posted& m, const Payments& p, u16 kind, i64 amount);
+// Whether such a payment could settle one of a vendor's bills and credits, or of a customer's (kind: their entries).
+bool leaves_open(const Posted& m, const Payments& p, u16 kind);
 // What was paid twice, or ahead of what never came, lies where it was left then. Empty: nothing was.
 GL where_unapplied(const Posted& m, const Payments& p, i64 amount);
 // A line without an account gets that of the document it pays, else the given one.
@@ -252,7 +251,6 @@ bool is_said_beforehand(const Payments& p, u16 line);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
-i64 discount_today(const Posted& m, const Payments& p, const Invoice& bill);  // where all that is open is paid
 // Items that take no discount. Null: it does.
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);

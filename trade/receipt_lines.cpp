@@ -241,21 +241,14 @@ void Receipt::did_it_change()
     if (begin_change(*this) && copy_line(*this, payments())) update_unapplied_line(*this);
 }
 
-// What a vendor gives back for goods, or had been paid twice: his credits would stay open beside it, to be used once more,
-// and the money would be income.
-static void take_refund(Receipt& m)
+// What a vendor had been paid twice, or ahead, comes back to where it lies: it is no income.
+static void take_back_unapplied(Receipt& m)
 {
     const cashin_static& b = *Receipt::started();
-    const Prompts& p = b.pmt;
-    const i64 amount = worth_of(p.p_RA, 0);
-    const bool is_plain = is_unapplied_line(p) && line_count(p.lines()) == 1;
-    if (m.block.record || b.is_AR || amount <= 0 || !is_plain || !rlget(nullptr, p.p_NM, 0)) return;
-    const std::vector<DMA> credits = settled_by(m, payments(), TJ_PURCHASE, amount);
-    if (!credits.empty()) remove_line(p.lines(), 1);
-    for (const DMA credit : credits) m.place(read_invoice(m, credit), u16(line_count(p.lines()) + 1), true);
-    update_unapplied_line(m, true);
-    if (pays_documents(payments())) return;
-    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
+    const i64 amount = worth_of(b.pmt.p_RA, 0);
+    const bool is_plain = is_unapplied_line(b.pmt) && line_count(b.pmt.lines()) == 1;
+    if (m.block.record || b.is_AR || amount <= 0 || !is_plain) return;
+    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(b.pmt.p_IA, 1, account);
 }
 
 void Receipt::enter_amount()
@@ -271,7 +264,7 @@ void Receipt::enter_amount()
         if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
         keep_worth(*this, p_.p_RA, 0);
         update_unapplied_line(*this, true);
-        take_refund(*this);
+        take_back_unapplied(*this);
         return;
     }
     if (refuse_line(*this, payments(), line)) return;
