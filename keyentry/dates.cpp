@@ -62,6 +62,22 @@ static u16 day_before(const Edit& e, u16 last)
 
 static u64 fitting_its_year(const Edit& e) { return u64(e.f->options2) << 32 & fits_its_year; }
 
+// Who asks for 0101 to 1231 in January means the year that is over, also where the first day had seemed to be this one's.
+static bool takes_former_year(const Edit& e, u16 first, const std::string& last)
+{
+    constexpr int month = 31, half_a_year = 183;
+    const u16 today = gbl->G_sys_date;
+    if (first > today || today - first > month || dttos(last.c_str()) - today <= half_a_year) return false;
+    uchar text[10];
+    std::string day = reinterpret_cast<char*>(stodt2000(first, text));
+    day.replace(4, 4, std::to_string(year_of(first) - 1));
+    u16 from = e.pws->G_prompt;
+    while (--from && dttos(fdget(nullptr, from, 1)) != first) {}
+    fdputf(nullptr, from, 1, day.c_str());
+    prompt(PF_VALUE, from);
+    return true;
+}
+
 // What a day without a year is for says which one it has: the first that is no more than so many days back from another.
 static void take_fitting_year(const Edit& e, std::string& date)
 {
@@ -95,6 +111,7 @@ static void take_fitting_year(const Edit& e, std::string& date)
         year = year_of(from);
         const int ahead = days_ahead();
         year += (ahead < -most_back) - (ahead > 366 - most_back);
+        if (first && takes_former_year(e, first, date.replace(4, 4, std::to_string(year)))) --year;
     }
     date.replace(4, 4, std::to_string(year));
 }
