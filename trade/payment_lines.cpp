@@ -431,8 +431,9 @@ bool leaves_open(const Posted& m, const Payments& p, u16 kind)
 {
     constexpr u16 flags_column = 3;
     const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!name) return false;  // years of cash sales have none
     for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
-        if (!name || entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
         if (invoice && !invoice.is_void() && !invoice.is_layaway() && open_amount(m, p, invoice) > 0) return true;
