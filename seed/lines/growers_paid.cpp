@@ -136,6 +136,7 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
 // Documents that brought its seed, or told what that costs. Comes: some is being received.
 static std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false)
 {
+    if (!stock) return {};  // a line of words
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
     if (comes) return documents_with(dbcur, {stock, 0});  // what came with a bill stands on no order any more
     std::set<DMA> documents;
