@@ -12,8 +12,6 @@ constexpr u64 PAH_DATED = 0x800000ull << 32;    // of a document, which nobody d
 constexpr u64 PAH_DUE =
     PAH_BEHIND | PAH_NEAR;  // as behind, or just before it: a bill that is late may have today's date
 constexpr u64 PAH_COMING = PAH_BEHIND | PAH_AHEAD;  // the next one, from today on: when a quote expires
-// From which day a list goes: the last one that has been, or one of a year long ago that stood there.
-constexpr u64 PAH_SINCE = PAH_PAST | PAH_NEAR;
 // To which day a list goes: behind the one from which it does, or else as dated, up to the end of a month.
 constexpr u64 PAH_LISTED = PAH_PAST | PAH_DATED;
 constexpr u64 fits_its_year = PAH_PAST | PAH_NEAR | PAH_BEHIND | PAH_AHEAD | PAH_DATED;

@@ -17,7 +17,7 @@ constexpr QuestionKind question_kinds[] = {
     {"date", "##/##/####", 90, PA_DATE},
     {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
     // A list looks back: 1201, 1231 and 0331, typed in January, are over.
-    {"first_date", "##/##/####", 90, PA_DATE | PAH_SINCE},
+    {"first_date", "##/##/####", 90, PA_DATE | PAH_PAST},
     {"last_date", "##/##/####", 90, PA_DATE | PAH_LISTED},
     {"last_day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_LISTED},
     // Or ahead: 0110, typed in December, is still to come.

@@ -47,13 +47,13 @@ static bool mend_day(std::string& date)
     return true;
 }
 
-// The day that the document, or the line, has before this field.
+// The day that the document, or the line, has before this field; without a last one, that from which a list goes.
 static u16 day_before(const Edit& e, u16 last)
 {
     for (u16 i = e.is_prompt_line() ? e.pws->G_prompt : u16(0); i > 1;) {
         const prompt_c* p = e.pws->pmtrec[--i];
         const u64 kind = p ? p->action & fits_its_year : 0;
-        const bool begins = !kind || kind == PAH_DATED || kind == PAH_NEAR || kind == PAH_AHEAD || kind == PAH_SINCE;
+        const bool begins = !last || !kind || kind == PAH_DATED || kind == PAH_NEAR || kind == PAH_AHEAD;
         if (!p || !(p->action & PA_DATE) || !begins) continue;
         if (const u16 day = dttos(fdget(nullptr, i, p->lines > 1 ? e.pws->G_fldlin : u16(1)))) return day;
     }
@@ -61,22 +61,6 @@ static u16 day_before(const Edit& e, u16 last)
 }
 
 static u64 fitting_its_year(const Edit& e) { return u64(e.f->options2) << 32 & fits_its_year; }
-
-// Who asks for 0101 to 1231 in January means the year that is over, also where the first day had seemed to be this one's.
-static bool takes_former_year(const Edit& e, u16 first, const std::string& last)
-{
-    constexpr int month = 31, half_a_year = 183;
-    const u16 today = gbl->G_sys_date;
-    if (first > today || today - first > month || dttos(last.c_str()) - today <= half_a_year) return false;
-    uchar text[10];
-    std::string day = reinterpret_cast<char*>(stodt2000(first, text));
-    day.replace(4, 4, std::to_string(year_of(first) - 1));
-    u16 from = e.pws->G_prompt;
-    while (--from && dttos(fdget(nullptr, from, 1)) != first) {}
-    fdputf(nullptr, from, 1, day.c_str());
-    prompt(PF_VALUE, from);
-    return true;
-}
 
 // What a day without a year is for says which one it has: the first that is no more than so many days back from another.
 static void take_fitting_year(const Edit& e, std::string& date)
@@ -91,17 +75,14 @@ static void take_fitting_year(const Edit& e, std::string& date)
         return mend_day(day) ? dttos(day.c_str()) - from : 0;
     };
     const u16 first = kind == PAH_LISTED ? day_before(e, 0) : u16(0);
-    const bool is_dated = kind == PAH_DATED || kind == PAH_SINCE || (kind == PAH_LISTED && !first);
+    const bool is_dated = kind == PAH_DATED || (kind == PAH_LISTED && !first);
     if (is_dated) {  // an old one may be typed, too, among others of its time
         constexpr int month = 31, half_a_year = 183;
-        // A list goes from a day that has been, also where it was to begin with last December.
-        const bool looks_back = kind == PAH_SINCE, is_near = !is_far_from_today(last);
-        year = year_of(looks_back && is_near ? today : last);
+        year = year_of(last);
         const int ahead = days_ahead();
         // Those of the next weeks follow December's, in December, too: January's rent is billed then.
-        const bool goes_on = is_near && (kind == PAH_DATED || (kind == PAH_LISTED && year < year_of(today)));
-        const int most_ahead = looks_back ? 0 : kind == PAH_DATED ? half_a_year : month;
-        year += (goes_on && ahead <= month - 365) - (ahead > most_ahead);
+        const bool goes_on = !is_far_from_today(last) && (kind == PAH_DATED || year < year_of(today));
+        year += (goes_on && ahead <= month - 365) - (ahead > (kind == PAH_LISTED ? month : half_a_year));
     } else {
         if (kind == PAH_PAST) most_back = 366;
         if (kind == PAH_NEAR) from = last, most_back = 183;
@@ -111,7 +92,6 @@ static void take_fitting_year(const Edit& e, std::string& date)
         year = year_of(from);
         const int ahead = days_ahead();
         year += (ahead < -most_back) - (ahead > 366 - most_back);
-        if (first && takes_former_year(e, first, date.replace(4, 4, std::to_string(year)))) --year;
     }
     date.replace(4, 4, std::to_string(year));
 }

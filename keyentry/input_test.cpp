@@ -158,9 +158,6 @@ static const Case days_from_today[] = {  // January 5, 2014
     {"##/##/####", "", "1231<enter>", "12312014", 5, EXIT_ENTER, PA_DATE, PAH_COMING},
     {"##/##/####", "", "1230<enter>", "12302013", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
     {"##/##/####", "", "0125<enter>", "01252014", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
-    {"##/##/####", "", "1201<enter>", "12012013", 5, EXIT_ENTER, PA_DATE, PAH_SINCE},
-    {"##/##/####", "", "0101<enter>", "01012014", 5, EXIT_ENTER, PA_DATE, PAH_SINCE},  // also behind that one
-    {"##/##/####", "", "0201<enter>", "02012013", 5, EXIT_ENTER, PA_DATE, PAH_SINCE},
 };
 
 struct Table : Typing {
