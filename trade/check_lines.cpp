@@ -458,7 +458,7 @@ void Check::enter_amount()
         share_anew(rlget(nullptr, p_.p_PI, line), line);
         if (line == 1 && pws->G_prompt == p_.p_AM) give_back_unapplied(*this);
         const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
-        if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) == off) set_account(p_.p_IA, line, own_.glap);
+        if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) >= off) set_account(p_.p_IA, line, own_.glap);
     }
 }
 

@@ -388,7 +388,7 @@ i64 spare_on_account(const Posted& m, const Payments& p)
         add(rlget(filed.document, rec::cd::document, line), account_posted(filed, rec::cd::line, line).gl,
             -p.sign() * posted_amount(filed, rec::cd::line, line));
     const i64 used = std::max<i64>(-kept, 0);
-    if (paid - used <= balance) return 0;
+    if (paid - used <= std::max<i64>(balance, 0)) return 0;
     const LineEffects lines(m, p);
     i64 least = 1000;     // that one of them gets, or 10.00
     std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
