@@ -412,6 +412,7 @@ void LotWarnings(MMD* lot)
     };
     for (const auto& [code, meaning] : warnings)
         if (lot && has_code(lot, code)) add(meaning);
+    if (lot && has_code(lot, "HLD") && !has_code(lot, "RLS")) add("is on hold");
     if (const std::string weeds = weeds_that_stop_a_sale(lot); !weeds.empty())
         add("has " + weeds + ", which stops a sale");
     if (!text.empty()) message(MSGF_NOTE, (text + ".").c_str());
