@@ -304,8 +304,9 @@ bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
 bool OrderPicks::was_left_out(MMD* order, u16 day) const
 {
     const i64 every = cycle_days(text_in(order, picks.orders.cycle)),
-              last = fixget<u16>(order, rec::item_so::last_invoice);
-    return every && last && last + 2 * every <= day;
+              last = fixget<u16>(order, rec::item_so::last_invoice),
+              was_due = last ? last + every : fixget<u16>(order, rec::item_so::ship_date);
+    return every && was_due && was_due + every <= day;
 }
 
 bool OrderPicks::is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
