@@ -559,6 +559,9 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
                                   bool stands)
 {
     std::vector<Unbilled> taken;
+    i64 all = 0;
+    for (const BilledLoad& part : before) all += part.quantity;
+    if (is_same(quantity, all)) quantity = std::max(quantity, all);
     for (const BilledLoad& part : before)  // a void bill isn't in its lot's history
         for (Unbilled& load : loads) load.is_named |= load.load == part.load;
     const auto same = std::ranges::find(before, quantity, &BilledLoad::quantity);
@@ -594,10 +597,13 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
 std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity)
 {
     std::vector<Unbilled> taken;
+    const i64 billed = quantity;
+    i64 came = 0;
     for (Unbilled& load : loads_meant(loads, quantity)) {
         if (load.quantity <= 0 || quantity <= 0) continue;
-        taken.push_back(take_part(load, quantity));
-        quantity -= taken.back().quantity = std::min(taken.back().quantity, quantity);
+        came += load.quantity;
+        taken.push_back(take_part(load, is_same(billed, came) ? load.quantity : quantity));
+        quantity -= taken.back().quantity;
     }
     return taken;
 }
