@@ -439,6 +439,12 @@ bool SeedOrder::write_own()
 {
     MMD* const order = own_.record;
     store_own(order);
+    if (!is_order() && !is_contract() && !CheckFlagString(text_of(p_.p_FL), "5")) {  // what was asked for is ordered
+        uchar codes[200];
+        cpn(fdget(order, po::codes, 1), codes, sizeof codes - 1);
+        ClearFlagString(codes, "5,C");
+        fdput(order, po::codes, 1, codes);
+    }
     for (const u16 relation : {po::drawn_on, po::pcontract}) forget_deleted(dbcur, order, u16(relation));
     if (before_)
         seed::follow_lines(before_, order, lines_on_file(),
