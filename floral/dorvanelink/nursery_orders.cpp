@@ -6,6 +6,7 @@
 #include "../../trade/box_words.h"
 #include "../../trade/delivered.h"
 #include "../../trade/freight.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
@@ -128,6 +129,7 @@ public:
 private:
     using Lines = std::vector<u16>;  // of the sales order
 
+    bool goes_to_typed_address() const;
     void send_to_customer();
     void fax_to(MMD* customer);
     void tell_of_others() const;
@@ -168,6 +170,10 @@ void NurseryOrders::work()
     address_ = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
     order_.reset(rcred(dbcur, address_));
     if (!order_) return;
+    if (goes_to_typed_address())
+        return krt_tell_user(("Nurseries read no one-time address, and none has order " + number_ +
+                              " now.\rType at Ship to who gets it, also a new name.")
+                                 .c_str());
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
     const std::vector<DMA> all = trade::nurseries_of(dbcur, order_);
@@ -184,6 +190,14 @@ void NurseryOrders::work()
         krt_tell_user(("Nothing on order " + number_ +
                        " comes from these nurseries any more.\rTheir orders and bills still stand:" + without_goods)
                           .c_str());
+}
+
+// As its papers say. No message has room for it, and the flowers would go to the customer himself.
+bool NurseryOrders::goes_to_typed_address() const
+{
+    const DMA place = rlget(order_, item_so::ship_to, 1);
+    return !document::text_in(order_, item_so::one_time_address).empty() &&
+           (!place || place == trade::usual_place(dbcur, rlget(order_, item_so::customer, 1)));
 }
 
 // Orders that went out while their nursery still had something to grow.

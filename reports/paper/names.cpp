@@ -184,11 +184,10 @@ std::vector<std::string> own_address()
 }
 
 // An order that names no place is shipped where its customer wants everything; its invoice will say so.
-Record usual_place(const Printed& order)
+DMA usual_place(const Printed& sold)
 {
-    const u16 dbcur = get_thread_dbcur();
-    const DMA place = trade::usual_place(dbcur, rlget(order.record, rec::so::customer, 1));
-    return Record(place ? rcredf(dbcur, place, gbl->namefile[dbcur]) : nullptr);
+    const Record name = name_of(sold);
+    return name ? trade::usual_place(get_thread_dbcur(), name->MMD_RCD->RCD_mlDMA) : 0;
 }
 
 std::vector<std::string> typed_lines(const Printed& document)
@@ -199,16 +198,18 @@ std::vector<std::string> typed_lines(const Printed& document)
 
 bool is_sold(const Printed& document) { return is_of(document, &GBL::sofile) || is_of(document, &GBL::sifile); }
 
-// What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
+// What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise. An
+// address that was typed for it says more than the place that came with its customer.
 std::vector<std::string> ship_to_of(const Printed& document)
 {
-    const u16 ship_to = slots_of(document).ship_to;
-    Record place = ship_to ? linked(get_thread_dbcur(), document.record, ship_to) : Record();
-    const std::vector<std::string> typed =
-        !place && is_sold(document) ? typed_lines(document) : std::vector<std::string>();
-    if (!typed.empty()) return typed;
-    if (!place && is_of(document, &GBL::sofile)) place = usual_place(document);
-    if (place) return lines_of_name(place);
+    const u16 dbcur = get_thread_dbcur(), ship_to = slots_of(document).ship_to;
+    DMA place = ship_to ? rlget(document.record, ship_to, 1) : 0;
+    const DMA usual = is_sold(document) ? usual_place(document) : 0;
+    if (is_sold(document) && (!place || place == usual))
+        if (const std::vector<std::string> typed = typed_lines(document); !typed.empty()) return typed;
+    if (!place && is_of(document, &GBL::sofile)) place = usual;
+    if (const Record name(place ? rcredf(dbcur, place, gbl->namefile[dbcur]) : nullptr); name)
+        return lines_of_name(name);
     const bool is_bought = is_of(document, &GBL::pofile) || is_of(document, &GBL::pifile);
     return is_bought ? own_address() : address_of_document(document).lines;
 }
