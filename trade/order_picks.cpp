@@ -309,6 +309,14 @@ bool OrderPicks::was_left_out(MMD* order, u16 day) const
     return every && was_due && was_due + every <= day;
 }
 
+// Customers order their wedding in December, and are billed when they have it.
+bool OrderPicks::ships_later(MMD* order, u16 day) const
+{
+    constexpr u16 customer = 1, week = 7;
+    return role() == customer && !fixget<u16>(order, rec::item_so::last_invoice) &&
+           fixget<u16>(order, rec::item_so::ship_date) > day + week;
+}
+
 bool OrderPicks::is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
 {
     const DMA party = rlget(order, rec::item_so::customer, 1);
@@ -373,6 +381,7 @@ void OrderPicks::select()
     bool leaves_standing = false;  // whoever doesn't ask for them would forget them
     size_t nameless = 0;           // nor does anybody else bill these
     std::string left_out;          // the first one that has not been billed each time
+    std::string later;             // ordered in advance, and listed all the same
     reset_ctrlc();
     for (Walk orders(dbcur, index(), open); const DMA at : orders) {
         if (ctrlc() || list.size() == most) break;
@@ -381,6 +390,8 @@ void OrderPicks::select()
         if (is_due_now && rlget(order, rec::item_so::customer, 1)) {
             list.push_back(listed(order, at, day));
             if (left_out.empty() && was_left_out(order, day)) left_out = text_in(order, kind.number);
+            if (ships_later(order, day) && !later.ends_with(" ..."))
+                later += later.size() > 50 ? " ..." : (later.empty() ? " " : ", ") + text_in(order, kind.number);
         } else if (is_due_now)
             ++nameless;
         else
@@ -396,6 +407,9 @@ void OrderPicks::select()
     if (!left_out.empty())
         left = "Order " + left_out + " was due more than once, and is billed once.\n" +
                "F6 and an earlier Invoice date bill the time before.";
+    if (!later.empty())
+        left += (left.empty() ? "" : "\n") + ("Not to be shipped for more than a week:" + later) +
+                "\nF8 takes an order out of the list.";
     if (nameless) left += left.empty() ? "" : "\n";
     if (nameless == 1) left += "1 order has no customer on file: bill it on Invoices.";
     if (nameless > 1) left += std::to_string(nameless) + " orders have no customer on file: bill them on Invoices.";
