@@ -30,13 +30,6 @@ u16 CropYears::of(u16 day) const
     return u16(year_of(day) + (last_day_.size() == 4 && date.substr(0, 4) > last_day_));
 }
 
-// What ships in spring is of the last harvest. A house whose year doesn't end in December has both in one.
-i32 CropYears::of_harvest_before(u16 day) const
-{
-    const bool is_spring = last_day_.size() != 4 && ctext(stodt2000(day)).line().substr(0, 4) < "0701";
-    return of(day) - is_spring;
-}
-
 i32 CropYears::ahead(MMD* document, u16 line) const { return ahead(document, line, current_); }
 
 i32 CropYears::ahead(MMD* document, u16 line, i32 year) const
@@ -49,7 +42,7 @@ i32 CropYears::ahead(MMD* document, u16 line, i32 year) const
         cpn(fdget(document, ship_date, line), text, 99);
         const u16 ships =
             text[0] ? InterpretShipdte(0, day, text, nullptr, nullptr, fdget(document, number_field, 1)) : other;
-        return of_harvest_before(ships ? ships : day) - year;
+        return i32(of(ships ? ships : day)) - year;
     };
     if (file == gbl->pofile[dbcur_])
         return of_order(rec::seed_po::crop_year, rec::seed_po::line_ship_date,

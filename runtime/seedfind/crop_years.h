@@ -14,8 +14,6 @@ public:
     i32 ahead(MMD* document, u16 line, i32 year) const;
 
 private:
-    i32 of_harvest_before(u16 day) const;
-
     u16 dbcur_ = 0;
     std::string last_day_;  // MMDD
     i32 current_ = 0;
