@@ -25,5 +25,6 @@ static const krt_export table[] = {
     SHARED_ENTRY(23, say_void),
     ENTRY_AS(24, "vendorinvoice", Shared::run<&Purchase::enter_vendor_number>),
     SHARED_ENTRY(25, flag),
+    SERVICE_AS(26, "brokerbuy_mmd", Shared::next_record),
 };
 EXPORTS("brokerbuy", 124, 124, table)

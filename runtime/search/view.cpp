@@ -7,6 +7,7 @@
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/emp.h"
+#include "rec/lot.h"
 #include "rec/screen.h"
 #include "screen.h"
 
@@ -78,7 +79,9 @@ void vue(SRH* sr)
         const Record name(shown == record->MMD_RCD->RCD_mlDMA ? nullptr : rcred(dbcur, shown));
         MMD* const source = name ? name.get() : record.get();
         const auto [number, words] = number_and_words(dbcur, source);
-        list.add(shown, {fdget(source, number, 1), fdget(source, words, 1)});
+        const bool is_lot = source->MMD_RCD->RCD_fl == KRT_get_global()->lotfile[dbcur];  // A1 is one of each variety
+        const Record variety(is_lot ? rcred(dbcur, rlget(source, rec::lot::variety, 1)) : nullptr);
+        list.add(shown, {fdget(source, number, 1), variety ? fdget(variety, 1, 1) : fdget(source, words, 1)});
     }
     const DMA chosen = list.choice();
     if (!chosen) return;

@@ -41,5 +41,6 @@ static const krt_export table[] = {
     ENTRY_AS(27, "make_grower_contract", Shared::run<&Contract::make_grower_contract>),
     ENTRY_AS(28, "first_season", Shared::run<&Contract::enter_first_season>),
     ENTRY_AS(29, "measure", Shared::run<&Contract::enter_measure>),
+    SERVICE_AS(30, "cropdeals_mmd", Shared::next_record),
 };
 EXPORTS("cropdeals", 102, 102, table)

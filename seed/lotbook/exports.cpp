@@ -64,5 +64,6 @@ static const krt_export table[] = {
     SERVICE(58, lot_is_of),
     SERVICE(59, lot_germinates),
     SERVICE(60, lot_cost),
+    SERVICE_AS(61, "lotbook_mmd", Shared::next_record),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -148,5 +148,6 @@ static const krt_export table[] = {
     ENTRY_AS(75, "ShrinkComments", Shared::run<&Variety::close_comments>),
     SERVICE(76, seed_price),
     SERVICE(77, seed_price_unit),
+    SERVICE_AS(78, "varietybook_mmd", Shared::next_record),
 };
 EXPORTS("varietybook", 111, 111, table)
