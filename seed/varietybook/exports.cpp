@@ -149,5 +149,7 @@ static const krt_export table[] = {
     SERVICE(76, seed_price),
     SERVICE(77, seed_price_unit),
     SERVICE_AS(78, "varietybook_mmd", Shared::next_record),
+    SERVICE(79, seed_cents),
+    SERVICE(80, seed_unit),
 };
 EXPORTS("varietybook", 111, 111, table)

@@ -1,8 +1,10 @@
 // What other programs ask about one variety.
 #include "services.h"
+#include <numeric>
 #include "../../document/lent.h"
 #include "many.h"
 #include "../lines/sold_seed.h"
+#include "../lines/varieties.h"
 #include "rec/lot.h"
 
 using namespace document;
@@ -52,6 +54,27 @@ const char* seed_price_unit(DMA variety, ctext level)
     const std::string package = in.package.empty() ? stock.package : in.package;
     std::string text = unit == 'U' && !package.empty() ? package : std::string{char(unit)};
     return reinterpret_cast<const char*>(cpn(text.c_str(), krt_result_text(), 40));
+}
+
+i64 seed_cents(DMA variety)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const Record record(rcredf(dbcur, variety, rv::file));
+    if (!record) return 0;
+    const auto cents = [&](MMD* of) {
+        const Worth worth = worth_of(dbcur, of);
+        return std::accumulate(worth.begin(), worth.end(), i64(0));
+    };
+    i64 all = cents(record);  // bags and chemicals have no lots
+    for (const DMA address : seed::links_in(record, rv::lots))
+        if (const Record lot(rcredf(dbcur, address, rec::lot::file)); lot) all += cents(lot);
+    return all;
+}
+
+const char* seed_unit(DMA variety)
+{
+    const char unit[] = {char(measure_of({variety}).unit), 0};
+    return reinterpret_cast<const char*>(cpn(unit, krt_result_text(), 1));
 }
 
 uchar* print_invpix(uchar* out, uchar* size, uchar* work)

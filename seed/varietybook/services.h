@@ -27,6 +27,8 @@ void DoSeedMaintenance();
 // For price lists: what one costs without any agreement, and one of what. No level: the first price.
 i64 seed_price(DMA variety, ctext level);
 const char* seed_price_unit(DMA variety, ctext level);
+i64 seed_cents(DMA variety);  // what is in stock of it is worth, in all its lots
+const char* seed_unit(DMA variety);
 uchar* print_invpix(uchar* out, uchar* size, uchar* work);
 #pragma GCC visibility pop
 }  // namespace varietybook
