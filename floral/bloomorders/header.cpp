@@ -99,7 +99,10 @@ void Order::enter_day()
 {
     const std::string shown(ctext(pws->G_old_kout).line());
     enter_order_day(*this, {p_.p_SD, p_.p_CD});
-    if (!rlget(nullptr, p_.p_QT, 0)) follow_day(shown);
+    // Nobody wants it before it ships.
+    if (pws->G_prompt == p_.p_SD && on_screen(p_.p_CD) && text_in(nullptr, p_.p_CD) == shown)
+        set(p_.p_CD, text_in(nullptr, p_.p_SD).c_str());
+    if (pws->G_prompt == p_.p_DT && !rlget(nullptr, p_.p_QT, 0)) follow_day(shown);
 }
 
 void Order::enter_name()
