@@ -222,6 +222,7 @@ private:
     bool has_others_order();
     bool refuses_orders_drawn_on();
     void part_rest(u16 line, i64 missing);
+    bool is_as_weighed(u16 line, std::span<const seed::Unbilled> loads) const;
     i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
     void ask_about_credits();

@@ -117,12 +117,22 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
+// A truck weighs something else on each scale.
+bool SeedBill::is_as_weighed(u16 line, std::span<const seed::Unbilled> loads) const
+{
+    i64 came = 0;
+    for (const seed::Unbilled& load : loads) came += load.quantity;
+    return std::abs(in_stock(line) - came) <= came / 100 &&
+           std::ranges::all_of(loads, [this](const auto& load) { return seed::was_weighed(dbcur, load.receiver); });
+}
+
 // Others who bill more than their part of a load take nothing of his.
 i64 SeedBill::missing_on(u16 line, std::span<const seed::Unbilled> loads) const
 {
     const i64 billed = in_stock(line);
     i64 missing = billed;
     for (const seed::Unbilled& load : loads) missing -= load.quantity;
+    if (is_as_weighed(line, loads)) return 0;
     const seed::OwnBill own = {rlget(nullptr, u16(p_.p_IN + 1), line), own_.address, rlget(nullptr, p_.p_NM, 0)};
     return missing > 0 && billed <= seed::part_unbilled(dbcur, own, loads) ? 0 : missing;
 }
@@ -206,7 +216,7 @@ bool SeedBill::is_surely_for(u16 line, std::span<const seed::Unbilled> loads) co
     const auto is_its = [=](const seed::Unbilled& load) { return load.contract == address; };
     if (!order || !std::ranges::all_of(loads, is_its)) return false;
     const i64 billed = in_stock(line), missing = missing_on(line, loads);
-    if (loads.size() == 1 && loads[0].quantity == billed) return true;
+    if (loads.size() == 1 && (loads[0].quantity == billed || is_as_weighed(line, loads))) return true;
     if (missing > 0 && !seed::is_rounding(missing, billed - missing)) return false;
     i64 open = 0;
     for (const u16 from : open_lines_for(order, line))

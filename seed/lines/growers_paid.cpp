@@ -28,6 +28,12 @@ bool brings_crop(MMD* process)
     return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
 }
 
+bool was_weighed(u16 dbcur, DMA receiver)
+{
+    const Record process(rcredf(dbcur, receiver, ps::file));
+    return process && CheckFlagString(fdget(process, ps::codes, 1), "G");
+}
+
 constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
 
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract)

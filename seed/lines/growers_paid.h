@@ -13,6 +13,7 @@ enum PaidAs : u16 { harvest_advance = 1, second_advance, third_advance, members_
 constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
 
 bool brings_crop(MMD* process);                          // it is a receiver
+bool was_weighed(u16 dbcur, DMA receiver);               // by the truck
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
 Drawn loads_drawn(MMD* process);                         // what came by it; null: nothing
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
