@@ -151,5 +151,6 @@ static const krt_export table[] = {
     SERVICE_AS(78, "varietybook_mmd", Shared::next_record),
     SERVICE(79, seed_cents),
     SERVICE(80, seed_unit),
+    SERVICE(81, seed_gone),
 };
 EXPORTS("varietybook", 111, 111, table)

@@ -3,9 +3,11 @@
 #include <numeric>
 #include "../../document/lent.h"
 #include "many.h"
+#include "../../trade/goods.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
+#include "rec/seed_si.h"
 
 using namespace document;
 namespace rv = rec::variety;
@@ -75,6 +77,17 @@ const char* seed_unit(DMA variety)
 {
     const char unit[] = {char(measure_of({variety}).unit), 0};
     return reinterpret_cast<const char*>(cpn(unit, krt_result_text(), 1));
+}
+
+i64 seed_gone(DMA invoice, u16 line)
+{
+    namespace si = rec::seed_si;
+    const Record record(rcredf(krt_pws()->G_dbapl, invoice, si::file));
+    const Seed seed{record ? rlget(record, si::variety, line) : 0, record ? rlget(record, si::lot, line) : 0};
+    if (!seed.variety) return 0;
+    const i64 quantity = trade::quantity_in(fdget(record, si::quantity, line));
+    return counted_in(seed, quantity, seed::measure_in(record, si::unit, si::package, line),
+                      {measure_of({seed.variety}).unit});
 }
 
 uchar* print_invpix(uchar* out, uchar* size, uchar* work)

@@ -29,6 +29,7 @@ i64 seed_price(DMA variety, ctext level);
 const char* seed_price_unit(DMA variety, ctext level);
 i64 seed_cents(DMA variety);  // what is in stock of it is worth, in all its lots
 const char* seed_unit(DMA variety);
+i64 seed_gone(DMA invoice, u16 line);  // counted as its variety is
 uchar* print_invpix(uchar* out, uchar* size, uchar* work);
 #pragma GCC visibility pop
 }  // namespace varietybook
