@@ -289,24 +289,27 @@ void OrderIn::work()
 
 void enter_lines(document::Desk& desk, const Arrived& order)
 {
-    for (u16 line = 500; line; --line)
-        if (desk.link(prompt::item, line) || !desk.text(prompt::quantity, line).empty() ||
-            !desk.text(prompt::description, line).empty())
-            desk.take_out(prompt::quantity, line);
+    const auto is_taken = [&desk](u16 row) {
+        return desk.link(prompt::item, row) || !desk.text(prompt::quantity, row).empty() ||
+               !desk.text(prompt::description, row).empty();
+    };
+    for (u16 row = 500; row; --row)
+        if (is_taken(row)) desk.take_out(prompt::quantity, row);
     constexpr struct {
         u16 at;
         i32 field;
     } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    for (u16 line = 1; line <= fdlin(order.fields, f_quantity); ++line) {
+    for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
+        while (is_taken(row)) ++row;  // by the flowers of a bouquet above
         for (const auto& [at, field] : columns)
-            if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
+            if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
         if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
-            desk.enter(prompt::open, line, order.text(f_quantity, line).c_str());
+            desk.enter(prompt::open, row, order.text(f_quantity, line).c_str());
         if (const std::string price = order.text(f_price, line); !price.empty()) {
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
-            desk.enter(prompt::price, line, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
+            desk.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }
     }
     constexpr u16 most_notes = 6;
