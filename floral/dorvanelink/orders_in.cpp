@@ -302,12 +302,15 @@ void enter_lines(document::Desk& desk, const Arrived& order)
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
     for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
-        while (is_taken(row)) ++row;  // by the flowers of a bouquet above
+        // The flowers of a bouquet stand below it. Where the broker lists them, too, they cost nothing, and are the same.
+        const std::string price = order.text(f_price, line);
+        const bool is_part = !price.empty() && sbtof(price.c_str()) == 0;
+        while (is_taken(row) && !(is_part && desk.text(prompt::item, row) == order.text(f_item, line))) ++row;
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
         if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
             desk.enter(prompt::open, row, order.text(f_quantity, line).c_str());
-        if (const std::string price = order.text(f_price, line); !price.empty()) {
+        if (!price.empty()) {
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
             desk.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }
