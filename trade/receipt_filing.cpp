@@ -29,12 +29,11 @@ static void tell_unapplied(Receipt& m)
     if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
         remark(m,
                "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
-    if (!is_kept || Receipt::started()->is_AR) return;
-    const bool says_income = rlget(nullptr, p.p_DS, 1);  // the clerk has typed the account
-    const bool is_income = rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !keeps_money(m, 1);
+    const bool says_account = rlget(nullptr, p.p_DS, 1);  // the clerk has typed it
+    if (!is_kept || says_account || Receipt::started()->is_AR) return;
     if (leaves_open(m, payments(), TJ_PURCHASE))
         remark(m, "This money settles no credit of the vendor.\rOn the receipt, * under Invoice lists what is open.");
-    else if (!says_income && is_income)
+    else if (rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !keeps_money(m, 1))
         remark(m, "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
 }
 
