@@ -172,7 +172,12 @@ public:
         if (left > 0 || used_up) fdput(record_, kind_.invoices_left, 1, std::to_string(left + 1).c_str());
     }
 
-    void date_invoice(u16 day) { fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day)); }
+    // Of a standing order the next delivery ships a cycle later. Some invoice days before or behind, or one of them twice.
+    void date_invoice(u16 day)
+    {
+        fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day));
+        while (ships_again() && ships_again() <= last_invoice()) move_delivery(cycle());
+    }
 
     // A standing order is due again as if there had never been this one, and freight comes with the first goods again.
     void forget_invoice(DMA gone)
@@ -185,7 +190,9 @@ public:
             else if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
                 latest = std::max(latest, day);
         });
-        if (last_invoice() == day_gone) fixput<u16>(record_, rec::item_po::last_invoice, latest);
+        if (last_invoice() != day_gone) return;
+        fixput<u16>(record_, rec::item_po::last_invoice, latest);
+        if (const i64 before = ships_again() - cycle(); before > latest && before <= day_gone) move_delivery(-cycle());
     }
 
     // All that an invoice has. What comes back is as if it had never gone, and another may go in its place: as much is open
@@ -361,6 +368,21 @@ private:
     }
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
+    i64 cycle() const
+    {
+        return kind_.file == sales_orders.file ? cycle_days(text_in(record_, rec::item_so::cycle)) : 0;
+    }
+    // An invoice from this day on is for what ships next. 0: it ships once.
+    i64 ships_again() const
+    {
+        const u16 ships = fixget<u16>(record_, rec::item_so::ship_date);
+        return cycle() && ships ? ships - cycle() / 2 : 0;
+    }
+    void move_delivery(i64 days)
+    {
+        for (const int day : {rec::item_so::ship_date, rec::item_so::expires})
+            if (const u16 before = fixget<u16>(record_, day)) fixput<u16>(record_, day, u16(before + days));
+    }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
     static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }

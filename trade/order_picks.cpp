@@ -278,12 +278,6 @@ void OrderPicks::enter_account()
 
 // ---- Which orders
 
-// Days between the invoices of a standing order. 0: its cycle code is no number.
-static i64 cycle_days(const std::string& own)
-{
-    return own.find_first_not_of("0123456789") == own.npos ? i64(s8btd(own.c_str())) : 0;
-}
-
 // Standing orders come up for their cycle, ">30" for all that come up every 30 days or less often, never twice a day.
 bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
 {

@@ -225,6 +225,11 @@ void tell_of_cycle(Kept& order, const OrderKind& kind)
     }
 }
 
+i64 cycle_days(const std::string& cycle)
+{
+    return cycle.find_first_not_of("0123456789") == cycle.npos ? i64(s8btd(cycle.c_str())) : 0;
+}
+
 void begin_delivery(MMD* order)
 {
     if (order->MMD_RCD->RCD_fl != sales_orders.file) return;

@@ -92,6 +92,7 @@ bool is_complete(MMD* order, const OrderKind& kind);                 // nothing 
 // It has a cycle code: each delivery brings the same goods, and none is taken from the order.
 bool is_standing(MMD* order, const OpenOrder& kind);
 void tell_of_cycle(Kept& order, const OrderKind& kind);  // was typed as a word: it comes up for that alone
+i64 cycle_days(const std::string& cycle);                // between its invoices; 0: its cycle code is no number
 void begin_delivery(MMD* order);                         // boxes of goods that are sold are packed anew
 
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
