@@ -85,6 +85,7 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
 
 // How many of a line have come, or gone, with those beyond what was ordered; 4 decimals. A standing order doesn't know.
 i64 came_of(MMD* order, const OrderKind& kind, u16 line);
+u16 kit_of(MMD* order, const OrderKind& kind, u16 line);             // of which it is a part; 0 = none
 u16 lines_on(MMD* order, const OrderKind& kind);                     // how many lines it has
 bool orders_something(MMD* order, const OrderKind& kind, u16 line);  // a price will do, without item or words
 bool is_complete(MMD* order, const OrderKind& kind);                 // nothing is to come

@@ -216,7 +216,8 @@ std::string OrderIn::gone_already() const
         rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
     std::map<std::string, i64> gone;
     for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line)
-        if (const Record item(rcred(dbcur, rlget(before, item_so::item, line))); item)
+        if (const Record item(rcred(dbcur, rlget(before, item_so::item, line)));
+            item && !trade::kit_of(before, trade::sales_orders, line))
             gone[document::text_in(item, inv::number)] += trade::came_of(before, trade::sales_orders, line);
     for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line)
         gone[order_.text(f_item, line)] -= quantity_at(order_.fields, f_quantity, line);
