@@ -382,6 +382,7 @@ private:
     bool is_out_of_place(const Side& side);
     bool has_odd_weight();
     std::string still_full() const;       // told
+    std::string not_weighed() const;
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
     bool has_known_ticket(const std::string& verb);
     std::string users_of(const Seed& seed) const;

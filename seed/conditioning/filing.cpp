@@ -274,6 +274,23 @@ std::string Process::still_full() const
            " of it counts as seed.";
 }
 
+// What was named to come out beside its seed, and was never weighed. Where several lots are cleaned into the first one,
+// more comes out there than went in beside it.
+std::string Process::not_weighed() const
+{
+    if (!is_on(Plant::process) || !operation().makes_seed()) return "";
+    std::string lots;
+    i64 more = 0;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const i64 used = weight_at(in, line), made = weight_at(out, line);
+        if (number_at(out.quantity, line))
+            more += made - used;
+        else if (used && seed_at(out, line).lot && !is_promised(in, line))
+            lots += (lots.empty() ? "" : ", ") + text_in(nullptr, at(out.seed), line);
+    }
+    return lots.empty() || more > 0 ? "" : "No quantity was typed for " + lots + ": nothing comes out there.";
+}
+
 // The same truck was typed before, by its ticket and weight: its grower would be paid twice.
 std::string Process::came_on(u16 line) const
 {
@@ -609,6 +626,7 @@ bool Process::refuses()
     follow_bills();
     tell_agreed_prices();
     remark(*this, still_full());
+    remark(*this, not_weighed());
     // What is left to ask is about a process on file, or about what comes from others.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) || operation().receives ? typed_process() : Record();
     if (now && comes_again(now, "file")) {

@@ -306,13 +306,13 @@ bool Process::line_goes()
     if (&side == &in) {
         close_output(line);
     } else if (const u16 next = u16(line + 1); is_on(Plant::process) && seed_at(out, line).variety &&
-                                               seed_at(in, next).variety && lines(out) <= lines(in)) {
+                                               seed_at(in, next).variety && seed_at(in, lines(out)).lot) {
         empty_output(line);  // those below stay beside their seed, and the same key takes out the next one
         open_output(next);
         note_gone(at(out.quantity), next);
         go_to(pws, pws->G_prompt, next);
     } else if (is_on(Plant::process)) {
-        close_output(line);  // its own seed was taken out before: those below move up to theirs, and cost what that does
+        close_output(line);  // its seed was taken out before: those below move up to theirs, and cost what that does
         follow_costs();
         open_output(line);
         note_gone(at(out.quantity), line);
