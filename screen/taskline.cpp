@@ -107,7 +107,7 @@ void TaskLine::edit()
     const bool was_changed = has(pws->G_control, GC_CHANGED);
     {
         const AtPrompt here(pws, pws->G_prompt, pws->G_fldlin);  // a click beside the line is not for the prompts yet
-        const Keep clicks(pws->G_want_mouse_msg, u16(1));         // but puts it away, over a report, too
+        const Keep clicks(pws->G_want_mouse_msg, u16(1));        // but puts it away, over a report, too
         keyentry(&field);
     }
     if (!was_changed) clear(pws->G_control, GC_CHANGED);  // what is typed here changes no record

@@ -158,7 +158,7 @@ private:
     void open_order(u16 number);
     bool store_order();  // false: refused, and the user knows
     bool is_due(MMD* order, u16 day, const std::string& wanted) const;
-    bool was_left_out(MMD* order, u16 day) const;                                       // when it was due before
+    bool was_left_out(MMD* order, u16 day) const;  // when it was due before
     bool ships_later(MMD* order, u16 day) const;
     bool is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;    // and due
     bool is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;  // and somebody's on file

@@ -74,7 +74,7 @@ void wait_for_pages(Report& p);
 
 // ---- destination.cpp
 void leave_pdf_printer(const Report& p);  // the next paper goes where it did
-void back_to_printer(Report& p);  // behind a report that went into a file
+void back_to_printer(Report& p);          // behind a report that went into a file
 // Makes the numbered file that was offered, empty; the next free one when another station has taken it meanwhile.
 void claim_number(run_static& r);
 std::string with_extension(std::string name, const char* extension, bool always);
@@ -146,7 +146,7 @@ void end_file(Report& p);
 void close_output(run_static& r);
 // A report that takes the place of an older file is written beside it, and replaces it when it is whole.
 void open_output(run_static& r);
-void drop_output(run_static& r);  // closed; an older file stays
+void drop_output(run_static& r);                           // closed; an older file stays
 std::string text_line(const Report& p, std::string line);  // positions become blanks
 void tell_pdf(const run_static& r);                        // where it lies
 

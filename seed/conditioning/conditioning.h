@@ -381,7 +381,7 @@ private:
     std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
     bool has_odd_weight();
-    std::string still_full() const;       // told
+    std::string still_full() const;  // told
     std::string not_weighed() const;
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
     bool has_known_ticket(const std::string& verb);
