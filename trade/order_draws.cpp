@@ -176,7 +176,8 @@ public:
     void date_invoice(u16 day)
     {
         fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day));
-        while (ships_again() && ships_again() <= last_invoice()) move_delivery(cycle());
+        if (const i64 again = ships_again(); again && again <= last_invoice())
+            move_delivery(((last_invoice() - again) / cycle() + 1) * cycle());
     }
 
     // A standing order is due again as if there had never been this one, and freight comes with the first goods again.
@@ -370,7 +371,9 @@ private:
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
     i64 cycle() const
     {
-        return kind_.file == sales_orders.file ? cycle_days(text_in(record_, rec::item_so::cycle)) : 0;
+        constexpr i64 most = 9999;  // a longer number is a code of the firm's own
+        const i64 days = kind_.file == sales_orders.file ? cycle_days(text_in(record_, rec::item_so::cycle)) : 0;
+        return days > most ? 0 : days;
     }
     // An invoice from this day on is for what ships next. 0: it ships once.
     i64 ships_again() const

@@ -171,8 +171,8 @@ void NurseryOrders::work()
     order_.reset(rcred(dbcur, address_));
     if (!order_) return;
     if (goes_to_typed_address())
-        return krt_tell_user(("Nurseries read no one-time address, and none has order " + number_ +
-                              " now.\rType at Ship to who gets it, also a new name.")
+        return krt_tell_user(("Nurseries read no one-time address: order " + number_ +
+                              " wasn't sent.\rType at Ship to who gets it, also a new name.")
                                  .c_str());
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
