@@ -172,12 +172,13 @@ public:
         if (left > 0 || used_up) fdput(record_, kind_.invoices_left, 1, std::to_string(left + 1).c_str());
     }
 
-    // Of a standing order the next delivery ships a cycle later. Some invoice days before or behind, or one of them twice.
+    // Of a standing order the next delivery ships a cycle later, and behind the invoice.
     void date_invoice(u16 day)
     {
-        fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day));
-        if (const i64 again = ships_again(); again && again <= last_invoice())
-            move_delivery(((last_invoice() - again) / cycle() + 1) * cycle());
+        if (day <= last_invoice()) return;
+        fixput(record_, rec::item_po::last_invoice, day);
+        if (const i64 days = cycle())
+            move_delivery((std::max(day - fixget<u16>(record_, rec::item_so::ship_date), 0) / days + 1) * days);
     }
 
     // A standing order is due again as if there had never been this one, and freight comes with the first goods again.
@@ -193,7 +194,7 @@ public:
         });
         if (last_invoice() != day_gone) return;
         fixput<u16>(record_, rec::item_po::last_invoice, latest);
-        if (const i64 before = ships_again() - cycle(); before > latest && before <= day_gone) move_delivery(-cycle());
+        if (latest < day_gone) move_delivery(-cycle());
     }
 
     // All that an invoice has. What comes back is as if it had never gone, and another may go in its place: as much is open
@@ -375,14 +376,9 @@ private:
         const i64 days = kind_.file == sales_orders.file ? cycle_days(text_in(record_, rec::item_so::cycle)) : 0;
         return days > most ? 0 : days;
     }
-    // An invoice from this day on is for what ships next. 0: it ships once.
-    i64 ships_again() const
-    {
-        const u16 ships = fixget<u16>(record_, rec::item_so::ship_date);
-        return cycle() && ships ? ships - cycle() / 2 : 0;
-    }
     void move_delivery(i64 days)
     {
+        if (!days || !fixget<u16>(record_, rec::item_so::ship_date)) return;
         for (const int day : {rec::item_so::ship_date, rec::item_so::expires})
             if (const u16 before = fixget<u16>(record_, day)) fixput<u16>(record_, day, u16(before + days));
     }
