@@ -3,9 +3,7 @@
 #include "checks.h"
 #include "../document/proposals.h"
 #include "vendors.h"
-#include "rec/cr.h"
 #include "rec/doc.h"
-#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -81,6 +79,17 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
     if (m.pws->G_control & GC_CHANGED && freight > 0 && new_discount) tell_freight(freight);
 }
 
+// What a customer had paid twice, or ahead, goes back from where it lies: it is no expense.
+void give_back_unapplied(Check& m)
+{
+    const cashout_static& b = *Check::started();
+    const Prompts& p = b.pmt;
+    const i64 amount = worth_of(p.p_AM, 1);
+    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || line_count(p.lines()) > 1;
+    if (b.record || b.is_AP || amount <= 0 || says_more || pays_documents(payments())) return;
+    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
+}
+
 }  // namespace
 
 void show_totals()
@@ -116,6 +125,22 @@ void Check::put_rate(u16 line, double rate)
     set_line(p_.p_DA, line, "");
     set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     compute_line(*this, p_.p_AM, line);
+}
+
+void Check::enter_amount()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE)
+        drop_line(*this, line);
+    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
+        take_sign(*this, payments(), line, pws->G_prompt);
+        compute_line(*this, pws->G_prompt, line);
+        discount_credits(line);
+        share_anew(rlget(nullptr, p_.p_PI, line), line);
+        if (line == 1 && pws->G_prompt == p_.p_AM) give_back_unapplied(*this);
+        const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
+        if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) >= off) set_account(p_.p_IA, line, own_.glap);
+    }
 }
 
 // ---- Invoices
@@ -427,39 +452,12 @@ void pay_on_account(Posted& m, u16 line)
     compute_line(m, p.p_PI, 1);
 }
 
-// What a customer had paid twice, or ahead, goes back from where it lies: it is no expense.
-void give_back_unapplied(Check& m)
-{
-    const cashout_static& b = *Check::started();
-    const Prompts& p = b.pmt;
-    const i64 amount = worth_of(p.p_AM, 1);
-    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || line_count(p.lines()) > 1;
-    if (b.record || b.is_AP || amount <= 0 || says_more || pays_documents(payments())) return;
-    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
-}
-
 }  // namespace
 
 std::string why_refused(Posted& m, u16 line)
 {
     const std::string number = text_in(nullptr, Check::started()->pmt.p_PI, line);
     return invoices_numbered(m, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
-}
-
-void Check::enter_amount()
-{
-    const u16 line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE)
-        drop_line(*this, line);
-    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
-        take_sign(*this, payments(), line, pws->G_prompt);
-        compute_line(*this, pws->G_prompt, line);
-        discount_credits(line);
-        share_anew(rlget(nullptr, p_.p_PI, line), line);
-        if (line == 1 && pws->G_prompt == p_.p_AM) give_back_unapplied(*this);
-        const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
-        if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) >= off) set_account(p_.p_IA, line, own_.glap);
-    }
 }
 
 void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }

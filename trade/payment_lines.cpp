@@ -366,11 +366,23 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
     return false;
 }
 
+// Invoices of a name whose entries say that they aren't paid, until one of them is enough (false).
+static void each_unpaid(const Posted& m, u16 kind, DMA name, const std::function<bool(const Invoice&)>& goes_on)
+{
+    constexpr u16 flags_column = 3;
+    std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
+    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
+        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (invoice && known.insert(invoice.address()).second && !goes_on(invoice)) return;
+    }
+}
+
 // Money on account that would pay one of these bills, or a part of it that is worth a question, as a deposit does, where
 // what the lines leave open no longer needs all of it.
 i64 spare_on_account(const Posted& m, const Payments& p)
 {
-    constexpr u16 flags_column = 3;
     const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
     if (!name || !pays_documents(p)) return 0;
     const i64 balance = p.balance(m, name);
@@ -390,18 +402,14 @@ i64 spare_on_account(const Posted& m, const Payments& p)
     const i64 used = std::max<i64>(-kept, 0);
     if (paid - used <= std::max<i64>(balance, 0)) return 0;
     const LineEffects lines(m, p);
-    i64 least = 1000;     // that one of them gets, or 10.00
-    std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
-    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), name); const DMA address : entries) {
-        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!invoice || !known.insert(invoice.address()).second) continue;
+    i64 least = 1000;  // that one of them gets, or 10.00
+    each_unpaid(m, TJ_PURCHASE, name, [&](const Invoice& invoice) {
         const i64 now = invoice.total() - invoice.paid(), more = -lines.on(invoice.address());
         open += now;
         still_open += std::max<i64>(now - more, 0);
         if (now > 0 && more > 0) least = std::min(least, more);
-    }
+        return true;
+    });
     const i64 on_account = open - balance - used;
     return on_account >= least && on_account > still_open ? on_account : 0;
 }
@@ -429,16 +437,14 @@ static Invoice owed_beside(const Posted& m, const Payments& p, const Invoice& me
 
 bool leaves_open(const Posted& m, const Payments& p, u16 kind)
 {
-    constexpr u16 flags_column = 3;
     const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!name) return false;  // years of cash sales have none
-    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
-        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (invoice && !invoice.is_void() && !invoice.is_layaway() && open_amount(m, p, invoice) > 0) return true;
-    }
-    return false;
+    bool is_open = false;
+    if (name)  // years of cash sales have none
+        each_unpaid(m, kind, name, [&](const Invoice& invoice) {
+            is_open = !invoice.is_void() && !invoice.is_layaway() && open_amount(m, p, invoice) > 0;
+            return !is_open;
+        });
+    return is_open;
 }
 
 GL where_unapplied(const Posted& m, const Payments& p, i64 amount)

@@ -1,9 +1,9 @@
 // What other programs ask about one variety.
 #include "services.h"
-#include <numeric>
 #include "../../document/lent.h"
 #include "many.h"
 #include "../../trade/goods.h"
+#include "../lines/moving_average.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
@@ -63,13 +63,9 @@ i64 seed_cents(DMA variety)
     const u16 dbcur = krt_pws()->G_dbapl;
     const Record record(rcredf(dbcur, variety, rv::file));
     if (!record) return 0;
-    const auto cents = [&](MMD* of) {
-        const Worth worth = worth_of(dbcur, of);
-        return std::accumulate(worth.begin(), worth.end(), i64(0));
-    };
-    i64 all = cents(record);  // bags and chemicals have no lots
+    i64 all = seed::sum(worth_of(dbcur, record));  // bags and chemicals have no lots
     for (const DMA address : seed::links_in(record, rv::lots))
-        if (const Record lot(rcredf(dbcur, address, rec::lot::file)); lot) all += cents(lot);
+        if (const Record lot(rcredf(dbcur, address, rec::lot::file)); lot) all += seed::sum(worth_of(dbcur, lot));
     return all;
 }
 
