@@ -137,10 +137,21 @@ void Process::show_charge_heading() const
             set_account(prompt_number, 0, account);
 }
 
+// Else nobody has said yet whether they are charged: the office often types them when the plant has filed its work.
+bool Process::had_charges(MMD* process) const
+{
+    i64 all = 0;
+    for (u16 line = 1; line <= fdlin(process, pr::charge); ++line) all += s8btd(fdget(process, pr::charge, line));
+    return all && !stands_still(fixget<u16>(process, pr::status));
+}
+
 // Enter passes "Charge them", and a code alone costs nothing.
 bool Process::leaves_charges_open()
 {
-    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y', is_typed = block.typed_on[p_.p_CD];
+    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y',
+               was_still = own_.record && stands_still(fixget<u16>(own_.record, pr::status));
+    bool is_typed = was_still;
+    for (const u16 column : {p_.p_CD, p_.p_CW, p_.p_RA, p_.p_CC}) is_typed |= block.typed_on[column];
     const i64 total = number_in(p_.p_TC);
     if (!on_screen(p_.p_TG) || !is_typed || charges == (total != 0) || (!charges && !is_blank(text_of(p_.p_TG))))
         return false;

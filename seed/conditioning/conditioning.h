@@ -306,6 +306,7 @@ private:
     void propose_charge_accounts() const;
     void store_charge_heading(MMD* process) const;
     void show_charge_heading() const;
+    bool had_charges(MMD* process) const;
     bool leaves_charges_open();
     bool is_charged_to_nobody();
     bool charges_others() const;

@@ -149,7 +149,7 @@ void Process::show_words(MMD* process) const
         fdput(nullptr, u16(p_.p_T1 + line - 1), 0, text.c_str());
     }
     if (!on_screen(p_.p_TG)) return;
-    set(p_.p_TG, fixget<u16>(process, pr::status) & pr::f_charges ? "Y" : "N");
+    set(p_.p_TG, fixget<u16>(process, pr::status) & pr::f_charges ? "Y" : had_charges(process) ? "N" : "");
     const Record entries(rcred(dbcur, entries_of(process))),
         charge(entries ? rcredf(dbcur, rlget(entries, POSTED_ENTRIES, 2), gbl->tjfile[dbcur]) : nullptr);
     if (charge && (fixget<u16>(process, pr::status) & (pr::f_charges | pr::f_void)) == pr::f_charges) {
