@@ -644,7 +644,10 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
         ++last;
         if (const DMA item = machine_on(last)) machines[item] += ordered(last);
     }
-    for (auto& [item, pieces] : machines) pieces = share(pieces, now, before);
+    for (auto& [item, pieces] : machines) {
+        pieces = share(pieces, now, before);
+        pieces += (one_piece - pieces % one_piece) % one_piece;  // the only one that is here goes with the first kit
+    }
     std::map<u16, i64> parts;
     for (u16 part = u16(kit + 1); part <= last; ++part) {
         const DMA item = machine_on(part);
