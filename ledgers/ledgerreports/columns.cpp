@@ -12,6 +12,7 @@
 #include "rec/cd.h"
 #include "rec/gj.h"
 #include "rec/tj.h"
+#include "walk.h"
 
 namespace statements
 {
@@ -91,14 +92,14 @@ public:
           column_(column),
           database_(database),
           cells_(column_of(fs, column)),
-          centres_(centres_of_column(fs, column, database)),
-          leaves_out_(leaves_out_marked())
+          centres_(centres_of_column(fs, column, database))
     {
         make_rules();
     }
 
     void add(u16 from, u16 to)
     {
+        leaves_out_ = leaves_out_marked(from);
         const GBL* gbl = KRT_get_global();
         MMD* index = gbl->tjix2[database_];
         uchar key[64] = {};
@@ -355,7 +356,7 @@ private:
     const u16 database_;
     const std::span<statement_amount> cells_;
     const std::vector<DMA> centres_;
-    const bool leaves_out_;
+    bool leaves_out_ = false;
     std::vector<u8> signs_, kinds_;  // by line of the form
     std::unordered_map<DMA, u32> types_;
 };
@@ -491,15 +492,35 @@ private:
 bool follows_from_balances(const finance_struct& fs, u32 column)
 {
     return !fs.pc_list_count && !fs.pc_breakdown && !fs.percent_form && !fs.detail_marks && !fs.digit_marks &&
-           !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY) && !leaves_out_marked();
+           !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY);
+}
+
+void take_off_marked(finance_struct& fs, u32 column, u16 database, u16 from, u16 to)
+{
+    const GBL* gbl = KRT_get_global();
+    const auto cells = column_of(fs, column);
+    for (Walk entries(database, gbl->tjix3[database], u16(tj::k_journal)); const DMA at : entries) {
+        constexpr u16 date = 2;
+        const u16 day = entries.column<u16>(date);
+        if (day < from || day > to) continue;
+        const Record entry(rcredf(database, at, gbl->tjfile[database]));
+        if (!entry || fixget<u16>(entry, tj::flags) & tj::f_void) continue;
+        const Record document(rcredf(database, rlget(entry, tj::document, 1), gbl->gjfile[database]));
+        if (!document || !(fixget<u16>(document, rec::gj::status) & rec::gj::f_left_out)) continue;
+        for (u16 line = 1; line <= rllin(entry, tj::account); ++line)
+            for_rows(fs, rlget(entry, tj::account, line), [&](u32 row, const statement_row& of) {
+                if (!fs.company_list || of.company == fs.current_company)
+                    cells[row].cents -= s8btd(fdget(entry, tj::amount, line));
+            });
+    }
 }
 
 }  // namespace
 
-bool leaves_out_marked()
+bool leaves_out_marked(u16 from)
 {
     constexpr int answer = 37;  // on the statement's screen
-    return is_flag(fdget(nullptr, answer, 1), 'Y');
+    return from && is_flag(fdget(nullptr, answer, 1), 'Y');
 }
 
 u8 kinds_in(ctext digits)
@@ -526,6 +547,7 @@ static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to,
                 cells[at].cents =
                     posted_until(database, row.account, to) - posted_until(database, row.account, from - 1);
         }
+        if (database && leaves_out_marked(from)) take_off_marked(fs, column, database, from, to);
     }
 }
 

@@ -155,7 +155,9 @@ std::vector<DMA> with_related(u16 database, std::vector<DMA> centres, const std:
 // ---- columns.cpp, totals.cpp
 constexpr u8 only_positive = 1, only_negative = 2;  // column_mark: the amounts that count; 0 = all
 u8 kinds_in(ctext digits);                          // column_digits: the entries that count, by kind; 0 = all
-bool leaves_out_marked();                           // entries such as those that close a year: the user chose so
+// Entries such as those that close a year are no income or cost of what began on that day, unless the user wants them.
+// From 0: what accounts hold, which is what was left.
+bool leaves_out_marked(u16 from);
 void fill_columns(finance_struct& fs);
 void add_up(finance_struct& fs);
 

@@ -280,7 +280,7 @@ std::string limits(ctext centres, ctext others)
     std::string told;
     if (len(centres)) told += ", profit centers " + std::string(centres.line());
     if (len(others)) told += ", with " + std::string(others.line());
-    if (leaves_out_marked()) told += ", without closing";
+    if (!leaves_out_marked(1)) told += ", with closing";
     return with_braces(told);
 }
 
