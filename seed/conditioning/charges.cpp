@@ -115,11 +115,14 @@ void Process::propose_charge_accounts() const
     if (!rlget(nullptr, p_.p_DR, 0)) follow_owed();
 }
 
-// They come back as they were when a process is no longer void.
+// They come back as they were when a process is no longer void. Until something is charged its day is that of the process:
+// work is ordered on one day and done on another.
 void Process::store_charge_heading(MMD* process) const
 {
     if (!on_screen(p_.p_TG)) return;
-    fdput(process, pr::charged_on, 1, text_of(p_.p_DT2));
+    const bool is_charged = text_of(p_.p_TG)[0] == 'Y' && !stands_still(typed_status(*this));
+    const u16 day = is_blank(text_of(p_.p_DT2)) ? p_.p_DT : p_.p_DT2;
+    fdput(process, pr::charged_on, 1, is_charged ? ctext(text_of(day)) : ctext(""));
     for (const auto& [prompt_number, first] : {std::pair{p_.p_DR, int(pr::charge_owed)}, {p_.p_CR, pr::charge_earned}})
         for (u16 part = 0; part < account_parts; ++part)
             if (const DMA address = rlget(nullptr, u16(prompt_number + part), 0))
