@@ -139,6 +139,12 @@ constexpr Entries without_text(i32 field)
     return {record, [](const Source& from, i32 slot) { return !texts(from, slot); }, field};
 }
 
+// Bags and chemicals stand in no lot.
+bool lacks_lot(const Source& from, i32 relation)
+{
+    return has_line_link(from, relation) && !has_line_link(from, rec::process::out_lot);
+}
+
 constexpr Entries in_ledger = {[](const Source&, i32) { return u32(0); }, nullptr, 0};  // records alone make none
 
 // ---- Rules of single indexes
@@ -516,6 +522,8 @@ constexpr Index table[] = {
           {state(process_done), text(20, rec::process::number)}),
     index(rec::process::file, 7, &GBL::procix7, in_seed, each_link(rec::process::out_lot),
           {line_link(rec::process::out_variety), line_link(rec::process::out_lot)}),
+    index(rec::process::file, 8, &GBL::procix8, in_seed, {links, lacks_lot, rec::process::out_variety},
+          {line_link(rec::process::out_variety)}),
     index(rec::registry::file, 1, &GBL::registryix1, in_seed, each_record,
           {link(rec::registry::product), text(20, rec::registry::key)}),
 

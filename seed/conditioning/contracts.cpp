@@ -273,9 +273,10 @@ bool Process::repeats_bill()
         const SeedMove& load = loads[line - 1u];
         const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line),
                   stock = seed::stock_of(dbcur, load.seed);
-        if (!(load.seed.lot || contract) || !begins_to_count(line) || is_growers(contract)) continue;
+        if (!begins_to_count(line) || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
-        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract);
+        const seed::BilledAhead billed =
+            seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract, day_on(line));
         const i64 quantity = in_stock(line), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
         if (left <= 0 && !is_void()) ask_about_rest(stock, quantity, vendors);

@@ -255,16 +255,16 @@ void SeedBill::tell_what_came()
         const bool says_so = is_told && was_typed(p_.p_LC, line);
         if (is_told) mark_received(line, false);  // or it would have taken its load already
         std::vector<seed::Unbilled> loads = loads_left(stock);
-        mark_received(line, says_so || !loads.empty());
+        const std::span<const seed::Unbilled> meant = seed::loads_meant(loads, in_stock(line), dttos(text_of(p_.p_DT)));
+        mark_received(line, says_so || !meant.empty());
         const i64 came = came_on(line);
-        mark_received(line, is_told && (says_so || !loads.empty()));
-        if (loads.empty()) {  // its receiver may be void since he was asked
+        mark_received(line, is_told && (says_so || !meant.empty()));
+        if (meant.empty()) {  // its receiver may be void since he was asked
             if (is_told) show_variance(line);
             continue;
         }
         std::set<std::string> numbers;
         bool is_counted = false;
-        const std::span<const seed::Unbilled> meant = seed::loads_meant(loads, in_stock(line));
         for (const seed::Unbilled& load : meant) {
             numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
             is_counted |= load.contract == order;

@@ -204,8 +204,9 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
 {
     if (!is_received(line)) return {};
     const i64 now = in_stock(line);
+    const u16 day = dttos(text_of(p_.p_DT));
     if (now < 0) return never_came(line);
-    if (typed_anew_.contains(line)) return seed::take_unbilled(loads, now);
+    if (typed_anew_.contains(line)) return seed::take_unbilled(loads, now, day);
     i64 filed = 0;
     MMD* const bill = filed_last();
     const std::vector<seed::BilledLoad> before = loads_filed(line);
@@ -216,7 +217,7 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     const bool is_for_more = now - filed > now / 10;
     const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);
     std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before, stands);
-    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed), std::back_inserter(taken));
+    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed, day), std::back_inserter(taken));
     return taken;
 }
 

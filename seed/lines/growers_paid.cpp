@@ -4,7 +4,6 @@
 #include <sstream>
 #include "bought_seed.h"
 #include "growers.h"
-#include "recounting.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
@@ -144,13 +143,11 @@ static std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false)
 {
     if (!stock) return {};  // a line of words
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
-    if (comes) return documents_with(dbcur, {stock, 0});  // what came with a bill stands on no order any more
     std::set<DMA> documents;
     const std::vector<DMA> names = names_of(dbcur, stock);
-    for (const DMA name : names)  // bags have no history: what has come on their orders is known
-        for (Walk orders(dbcur, gbl->poix4[dbcur], name); const DMA order : orders)
-            std::ranges::copy(receivers_of(dbcur, order), std::inserter(documents, documents.end()));
-    if (documents.empty()) return documents;  // of years of bills none needs to be read
+    for (const DMA name : names)  // bags have no history
+        for (Walk processes(dbcur, gbl->procix8[dbcur], name); const DMA process : processes) documents.insert(process);
+    if (documents.empty() && !comes) return documents;  // of years of bills none needs to be read
     for (const DMA name : names)
         for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
     return documents;
@@ -168,6 +165,13 @@ static bool is_same(i64 quantity, i64 other)
 {
     constexpr i64 rounding = 100;
     return std::abs(quantity - other) <= other / rounding;
+}
+
+// Bags that nobody had ordered may be anybody's, or have no bill at all: only just as many, within two months, are the same.
+static bool is_same_bags(i64 quantity, u16 day, i64 other, u16 other_day)
+{
+    constexpr int between = 60;
+    return quantity == other && std::abs(day - other_day) <= between;
 }
 
 static bool has_come_with_bill(MMD* process, u16 line)
@@ -190,11 +194,12 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 
 // Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named,
-                         DMA order)
+                         DMA order, u16 load_day)
 {
     struct Billed {
         std::string number;
         i64 quantity;
+        u16 day;
         bool is_known = false;
     };
     const DMA stock = stock_of(dbcur, load.seed);
@@ -202,15 +207,16 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     i64 came = named;  // also of a bill that was made anew since
     const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
     const auto add_bill = [&](MMD* bill) {
-        const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
-        if (fixget<u16>(bill, pi::status) & pi::f_void || (entry && !vendors.contains(rlget(entry, rec::tj::name, 1))))
-            return;
-        if (entry && ordered && fixget<u16>(entry, rec::tj::date) < fixget<u16>(ordered, rec::seed_po::date)) return;
+        const Record entry = entry_of(dbcur, bill);
+        const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+        const bool is_others = entry && !vendors.empty() && !vendors.contains(rlget(entry, rec::tj::name, 1));
+        if (fixget<u16>(bill, pi::status) & pi::f_void || is_others) return;
+        if (entry && ordered && day < fixget<u16>(ordered, rec::seed_po::date)) return;
         for (const SeedMove& line : seed_on(bill, seed_bought)) {
             const DMA billed_on = rlget(bill, pi::order, line.of.line);
             if (stock_of(dbcur, line.seed) != stock || (order && billed_on && billed_on != order)) continue;
             if (line.done.quantity > 0)
-                billed.push_back({text_in(bill, pi::number), line.done.quantity});
+                billed.push_back({text_in(bill, pi::number), line.done.quantity, day});
             else
                 came -= line.done.quantity;
         }
@@ -238,6 +244,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         one.quantity -= part;
         came -= part;
         if (!one.quantity || quantity <= 0 || (one.is_known && !is_like(one.quantity, quantity))) continue;
+        if (!load.seed.lot && !order && !is_same_bags(one.quantity, one.day, quantity, load_day)) continue;
         ahead.bills.insert(one.number);
         ahead.quantity += one.quantity;
     }
@@ -299,10 +306,14 @@ std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const Seed
     return others.back().number;
 }
 
-std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
+std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity, u16 day)
 {
-    const auto one = std::ranges::find(loads, quantity, &Unbilled::quantity);
-    return one == loads.end() ? std::span(loads) : std::span(one, 1);
+    const auto others = std::ranges::stable_partition(loads, [=](const Unbilled& load) {
+        return !load.is_anybodys || is_same_bags(load.quantity, load.load.day, quantity, day);
+    });
+    const std::span its(loads.begin(), others.begin());
+    const auto one = std::ranges::find(its, quantity, &Unbilled::quantity);
+    return one == its.end() ? its : std::span(one, 1);
 }
 
 // What a bill has found otherwise than its receiver says goes with that bill: the rest costs what the receiver says.
@@ -443,7 +454,8 @@ void add_loads(u16 dbcur, std::vector<Unbilled>& loads, MMD* process, DMA stock)
             own = loads.insert(own, {.receiver = load.of.document,
                                      .contract = contract,
                                      .load = when,
-                                     .against = account_in(process, ps::out_offset, line)});
+                                     .against = account_in(process, ps::out_offset, line),
+                                     .is_anybodys = !contract && !load.seed.lot});
         own->quantity += load.done.quantity;
         own->cents += cents;
         own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
@@ -600,12 +612,12 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
     return taken;
 }
 
-std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity)
+std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity, u16 day)
 {
     std::vector<Unbilled> taken;
     const i64 billed = quantity;
     i64 came = 0;
-    for (Unbilled& load : loads_meant(loads, quantity)) {
+    for (Unbilled& load : loads_meant(loads, quantity, day)) {
         if (load.quantity <= 0 || quantity <= 0) continue;
         came += load.quantity;
         taken.push_back(take_part(load, is_same(billed, came) ? load.quantity : quantity));

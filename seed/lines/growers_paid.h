@@ -31,7 +31,7 @@ struct BilledAhead {
     i64 quantity = 0;  // in stock
 };
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0,
-                         DMA order = 0);
+                         DMA order = 0, u16 load_day = 0);
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
@@ -42,7 +42,7 @@ using Meant = std::map<std::pair<DMA, u16>, i64>;
 std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
                            DMA receiver, Meant& meant);
 
-// Seed that came into a lot by a receiver, or a warehouse's file, before its bill. So may bags that were ordered.
+// Seed that came into a lot by a receiver, or a warehouse's file, before its bill. So may bags.
 struct Unbilled {
     DMA receiver = 0, contract = 0;
     When load;
@@ -51,14 +51,15 @@ struct Unbilled {
     i64 usual = 0;                                // cents, at the cost that its receiver says
     std::map<std::string, i64> in_place_of = {};  // void ones: how much of each
     bool is_named = false;                        // a bill was for it when that was filed
+    bool is_anybodys = false;                     // bags that nobody had ordered
 };
 // Of which no other bill is, and this vendor's may be, or anybody's (0).
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA stock, DMA bill, DMA vendor);
 DMA brought_by(u16 dbcur, DMA receiver);       // whom that names; 0: nobody
 std::string still_to_pay(u16 dbcur, DMA lot);  // who waits for money, or which bill is to come; empty: none
-// Which of them a bill for so much may be for: the one that brought just that, or any.
-std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
-std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity);  // so much of them
+// Which of them a bill of that day for so much may be for: the one that brought just that, or any.
+std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity, u16 day);
+std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity, u16 day);  // so much of them
 // What a line of a bill was for when it was filed, and what that had cost when it came: the bill has taken that back.
 struct BilledLoad {
     When load;
