@@ -83,8 +83,8 @@ std::string fax_folder(u16 dbcur)
     return folder + "\\";
 }
 
-// The first address gets it, the others read along.
-void mail_to(MMD* customer, const std::string& number)
+// The first address gets it, the others read along. False: he has none.
+bool mail_to(MMD* customer, const std::string& number)
 {
     std::string to, copies;
     for (u16 line = 1; line <= fdlin(customer, name::email); ++line) {
@@ -96,6 +96,7 @@ void mail_to(MMD* customer, const std::string& number)
             copies += (copies.empty() ? "" : ",") + address;
     }
     if (!to.empty()) email_document(to.c_str(), copies.c_str(), number.c_str(), MAIL_SALES_ORDER, 1);
+    return !to.empty();
 }
 
 // To whom the customer's record names by now: a wrong address may be why it failed.
@@ -131,7 +132,7 @@ private:
 
     bool goes_to_typed_address() const;
     void send_to_customer();
-    void fax_to(MMD* customer);
+    bool fax_to(MMD* customer) const;
     void tell_of_others() const;
     std::string dropped(const std::vector<DMA>& nurseries) const;
     DMA grower_of(u16 line) const { return trade::grower_of(dbcur, order_, line); }
@@ -244,8 +245,13 @@ void NurseryOrders::send_to_customer()
     if (!agrees(document::text_in(customer, name::full_name) +
                 "\rFax and/or email this order now?\r\r          [YES] to send     [NO] to skip"))
         return;
-    if (faxes) fax_to(customer);
-    if (mails) mail_to(customer, number_);
+    std::string missing;
+    if (faxes && !fax_to(customer)) missing = "\rPhone of the kind FAX";
+    if (mails && !mail_to(customer, number_)) missing += "\rE-mail";
+    if (!missing.empty())
+        krt_tell_user((document::text_in(customer, name::full_name) + " lacks this, and order " + number_ +
+                       " was not sent there:" + missing)
+                          .c_str());
 }
 
 // Whatever sends faxes reads the number above the text.
@@ -261,13 +267,17 @@ void write_fax(const char* form, u16 file, const std::string& number, const std:
         krt_tell_user(("The fax for order " + number + " could not be written.").c_str());
 }
 
-void NurseryOrders::fax_to(MMD* customer)
+bool NurseryOrders::fax_to(MMD* customer) const  // false: he has no number for it
 {
-    for (u16 line = 1; line <= fdlin(customer, name::phone_labels); ++line)
-        if (document::text_in(customer, name::phone_labels, line).starts_with("FAX"))
-            write_fax("iat185", gbl->sofile[dbcur], number_,
-                      fax_folder(dbcur) + file_safe(number_) + std::to_string(line) + ".TXT",
-                      document::text_in(customer, name::phones, line));
+    bool has_number = false;
+    for (u16 line = 1; line <= fdlin(customer, name::phone_labels); ++line) {
+        const std::string fax = document::text_in(customer, name::phones, line);
+        if (fax.empty() || !document::text_in(customer, name::phone_labels, line).starts_with("FAX")) continue;
+        has_number = true;
+        write_fax("iat185", gbl->sofile[dbcur], number_,
+                  fax_folder(dbcur) + file_safe(number_) + std::to_string(line) + ".TXT", fax);
+    }
+    return has_number;
 }
 
 // ---- Who grows what
