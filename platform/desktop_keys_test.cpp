@@ -35,6 +35,7 @@ TEST(DesktopKeys, TellAScannerFromAHand)
         const char* typed;
         u32 between_keys, before_enter;
         u16 length, may_be_amount = 0;
+        u32 last_key = KEY_ENTER;
     } cases[] = {
         {"0123456789012", 8, 8, 13},
         {"NAILS", 40, 40, 5, KEY_ENDS_AMOUNT},
@@ -43,15 +44,18 @@ TEST(DesktopKeys, TellAScannerFromAHand)
         {"NAILS", 8, 200, 0},      // the code was read, and somebody presses Enter
         {"aaaaaaaa", 33, 300, 0},  // held down
         {"12", 20, 20, 0},
+        {"0123456789012", 8, 8, 13, 0, KEY_TAB},
+        {"SMITH", 40, 40, 0, 0, KEY_TAB},  // a quick hand goes on to the next field
     };
     u32 now = 0;
     for (const auto& each : cases) {
         now += 1000;
-        for (const char* c = each.typed; *c; ++c) EXPECT_EQ(pf::end_of_code(uchar(*c), now += each.between_keys), 0u);
-        const u16 bits = u16(pf::end_of_code(KEY_ENTER, now += each.before_enter));
+        const auto press = [&now](u32 key, u32 pause) { return u16(pf::end_of_code(key, now += pause)); };
+        for (const char* c = each.typed; *c; ++c) EXPECT_EQ(press(uchar(*c), each.between_keys), 0u);
+        const u16 bits = press(each.last_key, each.before_enter);
         EXPECT_EQ(length_of_code(bits), each.length) << each.typed;
         EXPECT_EQ(bits & KEY_ENDS_AMOUNT, each.may_be_amount) << each.typed;
-        EXPECT_EQ(pf::end_of_code(KEY_ENTER, now += 8), 0u) << "only the one behind the code";
+        EXPECT_EQ(press(KEY_ENTER, 8), 0u) << "only the one behind the code";
     }
 }
 

@@ -38,8 +38,9 @@ void note_key(u32 code)
     if (code == KEY_QUIT) f9.pressed = true;
 }
 
-// Nobody types so fast, and a key that is held down has no Enter behind it.
-u32 end_of_code(u32 code, u32 ms)
+// Nobody types so fast, and a key that is held down has no Enter behind it. Some scanners end with Tab: the next code
+// would become the item's description.
+u32 end_of_code(u32& code, u32 ms)
 {
     constexpr u32 between_keys = 60, within_amount = 30, shortest = 3;
     static u32 last = 0, length = 0, slowest = 0;  // keys come from one thread
@@ -48,6 +49,7 @@ u32 end_of_code(u32 code, u32 ms)
     slowest = length ? std::max(slowest, pause) : 0;
     if (code >= ' ' && code < 256) return void(++length), 0;
     const u32 typed = std::exchange(length, 0);
+    if (code == KEY_TAB && typed >= shortest && slowest <= within_amount) code = KEY_ENTER;
     if (typed < shortest || code != KEY_ENTER) return 0;
     return KEY_ENDS_CODE | (slowest > within_amount ? KEY_ENDS_AMOUNT : 0) | std::min(typed, 255u) << 8;
 }

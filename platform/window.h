@@ -136,7 +136,7 @@ void clipboard_changed(bool has_text);
 
 // ---- keys.cpp
 void note_key(u32 code);  // for GetAsyncKeyState
-u32 end_of_code(u32 code, u32 ms);  // KEY_ENDS_CODE with a length, or 0, for a key that came then
+u32 end_of_code(u32& code, u32 ms);  // KEY_ENDS_CODE with a length, or 0, for a key that came then
 void note_mouse(u32 code);
 void note_held(i32 key, bool down);  // VK_
 
