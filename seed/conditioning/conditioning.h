@@ -467,3 +467,5 @@ void turn_page();
 void add_quickly();
 
 }  // namespace conditioning
+
+i16 was_settled(DMA receiver);  // for lists, too

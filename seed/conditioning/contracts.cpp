@@ -738,7 +738,7 @@ std::string Process::choose_open_receipt()
     reset_ctrlc();
     const auto add = [&](DMA address) {
         const Record receipt(rcredf(dbcur, address, file()));
-        if (!receipt || fixget<u16>(receipt, pr::status) & (pr::f_void | pr::f_closed)) return;
+        if (!receipt || fixget<u16>(receipt, pr::status) & (pr::f_void | pr::f_closed) || was_settled(address)) return;
         const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
         const Record entry = beside(receipt), whose = entry ? name_of(dbcur, entry) : Record();
         if (!done.receives || !done.in_process || !whose || (name && whose->MMD_RCD->RCD_mlDMA != name)) return;
@@ -763,3 +763,16 @@ std::string Process::choose_open_receipt()
 }
 
 }  // namespace conditioning
+
+// Its growers were settled with: no truck comes on it any more. Who pays no harvest advances would have all of them open.
+i16 was_settled(DMA address)
+{
+    using namespace conditioning;
+    const u16 dbcur = get_thread_dbcur();
+    const Record receipt(rcredf(dbcur, address, pr::file));
+    for (const DMA one : receipt ? seed::links_in(receipt, pr::contract) : std::set<DMA>())
+        if (const Record contract(rcredf(dbcur, one, po::file)); contract)
+            for (const seed::GrowersStatement& statement : seed::statements_on(dbcur, contract))
+                if (statement.settles() && statement.paid_for.contains(address)) return 1;
+    return 0;
+}

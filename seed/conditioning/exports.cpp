@@ -39,5 +39,6 @@ static const krt_export table[] = {
     ENTRY_AS(39, "Template", Shared::run<&Process::enter_template>),
     ENTRY_AS(40, "LoadDay", Shared::run<&Process::enter_day>),
     SERVICE_AS(41, "conditioning_mmd", Shared::next_record),
+    SERVICE(42, was_settled),
 };
 EXPORTS("conditioning", 115, 115, table)
