@@ -21,6 +21,7 @@ static bool asks_for_list(Kept& m)
     m.pws->G_control &= ~GC_CHANGED;
     set(m.pmt.p_NO, m.pws->G_old_kout);
     browse(m, Browse::list);
+    if (!m.block.record) m.pws->G_control |= GC_STAY;  // who has left the list begins a new one at its first field
     return true;
 }
 
