@@ -152,7 +152,10 @@ void Process::split_line(u16 line, i64 rest)
     put_number(in.quantity, fresh, rest);
     for (const u16 left_out : {p_.p_QTO, p_.p_QTB, p_.p_WH2, p_.p_AF, p_.p_XF, p_.p_CF})
         if (on_screen(left_out)) set_line(left_out, fresh, "");
-    for (const u16 column : columns(in)) prompt(PF_VALUE, column);
+    for (const u16 column : columns(in)) {
+        forget_who_said(column, fresh);  // nobody has typed it yet: Enter leads there
+        prompt(PF_VALUE, column);
+    }
 }
 
 i64 Process::weight_at(const Side& side, u16 line) const
