@@ -657,9 +657,11 @@ void pay_due()
     if (!is_as_seen(p, seen)) {
         fill_list(p);
         take_out(p, was_taken_out);
-        return void(message(MSGF_NOTE, all.empty() ? "They were paid meanwhile. The list tells who is left."
-                                                   : "What they get has changed since it was listed, and nobody was "
-                                                     "paid.\rF10 pays what the list says now."));
+        return void(message(MSGF_NOTE, all.empty()
+                                           ? "Nothing is left to pay them: they were paid meanwhile, or their loads "
+                                             "are void.\rThe list tells who is left."
+                                           : "What they get has changed since it was listed, and nobody was "
+                                             "paid.\rF10 pays what the list says now."));
     }
     std::erase_if(all, [&](const Due& due) { return gets_nothing(due, kind, fraction); });
     if (all.empty())
