@@ -88,6 +88,8 @@ bool refuses_less_than_credited(const Kept& m, i64 total, i64 by_certificates = 
 bool has_memos(const Kept& m);  // the invoice on the screen, and some of them stand
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
 bool refuses_to_leave_memos(const Kept& m);
+// Whoever pays before he has the goods owes nothing.
+inline bool needs_credit(ctext terms) { return !(terms_flags(terms) & (TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY)); }
 i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed
 // By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
 DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);

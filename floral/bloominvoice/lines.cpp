@@ -188,8 +188,9 @@ void Invoice::show_totals(bool tax_typed)
 // What this invoice adds to what he owes.
 i64 Invoice::owed_more() const
 {
+    if (own_.payment.terms_flags & TERMS_LAYAWAY) return 0;  // its goods are still here
     const Filed filed{own_.record, own_.entry};
-    const bool stands = own_.record && has_effect() && !has_other_name(*this);
+    const bool stands = own_.record && Posted::has_effect() && !has_other_name(*this);
     return sign() * cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::item_si::total_line, 1) : 0);
 }
 

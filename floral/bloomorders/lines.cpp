@@ -2,6 +2,7 @@
 #include "bloomorders.h"
 #include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
+#include "../../trade/invoices.h"
 #include "layouts.h"
 #include "rec/inv.h"
 
@@ -32,13 +33,13 @@ i64 Order::still_to_bill() const
     return open.sum + open.tax(own_.terms.tax_rate);
 }
 
-// Once for each order. Whoever pays cash needs no credit.
+// Once for each order.
 void Order::warn_of_limit()
 {
     const bool is_edited = own_.locked || (!own_.record && own_.changed);
     if (!is_edited || own_.credit_warned || !own_.credit_limit) return;
     if (still_to_bill() + own_.balance <= own_.credit_limit) return;
-    if (terms_flags(text_of(p_.p_TR)) & TERMS_CASH) return;
+    if (!needs_credit(text_of(p_.p_TR))) return;
     own_.credit_warned = 1;
     message(MSGF_ATTENTION | MSGF_TIMED, "Customer exceeds credit limit. Redo as CASH sale");
 }

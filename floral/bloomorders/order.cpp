@@ -289,7 +289,8 @@ bool Order::refuses()
         if (lacks_item(*this, p_.p_IN, line)) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
     if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");
-    const bool exceeds = own_.credit_limit && still_to_bill() + owed_now(*this) > own_.credit_limit;
+    const bool exceeds = own_.credit_limit && needs_credit(text_of(p_.p_TR)) &&
+                         still_to_bill() + owed_now(*this) > own_.credit_limit;
     if (exceeds && !user_agrees("?Customer exceeds credit limit - file anyway")) {
         pws->G_control |= GC_STAY;
         return true;

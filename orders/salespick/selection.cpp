@@ -1,6 +1,7 @@
 // Which sales orders are listed, and their lines as they will be invoiced.
 #include "salespick.h"
 #include "../../document/doubled_line.h"
+#include "../../trade/invoices.h"
 #include "../../trade/sold.h"
 #include "layouts.h"
 #include "printing.h"
@@ -324,7 +325,7 @@ std::string Selection::why_not_to_customer(const Picked& picked) const
     if (flags & rec::ar::f_hold) return "is for a customer with a hold on all activity.";
     if (flags & rec::ar::f_po_required && text(picked, f_customer_po).empty())
         return "lacks the customer's own order number, which he requires.";
-    if (terms_flags(text(picked, f_terms).c_str()) & (TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY)) return {};
+    if (!needs_credit(text(picked, f_terms).c_str())) return {};
     if (flags & rec::ar::f_cash_only) return "is on account, which its customer may not charge.";
     const i64 limit = s8btd(fdget(buyer, rec::ar::credit_limit, 1)), total = s8btd(text(picked, f_total).c_str());
     return limit && total > 0 && fixget<i64>(buyer, rec::ar::balance) + total >= limit
