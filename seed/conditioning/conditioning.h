@@ -368,6 +368,7 @@ private:
     bool takes_figure_for_difference();
     bool takes_pounds_for_bags();
     bool has_strange_price();
+    bool was_received_before() const;
     bool is_shared_out() const;
     bool is_out_of_balance();
     Seed seed_without_cost() const;

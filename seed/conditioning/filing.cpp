@@ -583,6 +583,14 @@ const char* Process::says_nothing() const
     return is_begun ? nullptr : "Nothing was typed";
 }
 
+// Who comes back to a cleaning, for its hours or charges, has said so when it was filed.
+bool Process::was_received_before() const
+{
+    MMD* const process = own_.record;
+    return process && !is_void() && !stands_still(fixget<u16>(process, pr::status)) && lines(in) &&
+           rllin(process, pr::in_variety) && seed::links_in(process, pr::contract) == seed::links_in(nullptr, p_.p_GC);
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
@@ -620,7 +628,8 @@ bool Process::refuses()
     const auto asks = lines(in) ? noyes : yesno;
     const std::string codes = text_in(nullptr, p_.p_PR);
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
-        !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
+        !is_still && !was_received_before() &&
+        asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
         set(p_.p_PR, with_code(codes, "6").c_str());
     if (repeats_bill() || repeats_stock() || lacks_contract()) return true;
     follow_bills();
