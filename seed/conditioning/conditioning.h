@@ -269,6 +269,7 @@ private:
     // Loads and cleaning
     bool is_by_deduction() const;
     i64 clean_fraction() const;
+    i64 clean_fraction(i64 typed) const;
     void show_fraction_prompt() const;
     void turn_fraction() const;
     void follow_safflower();
@@ -288,6 +289,7 @@ private:
     void follow_contract(MMD* before, MMD* now);
     i64 tested_pounds(u16 line) const;
     void follow_fraction();
+    void put_clean_load(u16 line, i64 before, i64 now) const;
     i64 pounds_on(const Side& side) const;
     void show_cleaned() const;
     void forget_cleaned() const;

@@ -36,7 +36,12 @@ bool Process::is_by_deduction() const { return typed_status(*this) & rec::proces
 i64 Process::clean_fraction() const
 {
     const u16 from = is_by_deduction() ? p_.p_CP : p_.p_PE;
-    const i64 typed = on_screen(from) ? s8btd(text_of(from)) : 0, fraction = is_by_deduction() ? whole - typed : typed;
+    return clean_fraction(on_screen(from) ? s8btd(text_of(from)) : 0);
+}
+
+i64 Process::clean_fraction(i64 typed) const
+{
+    const i64 fraction = is_by_deduction() ? whole - typed : typed;
     return fraction ? fraction : whole;
 }
 
@@ -95,7 +100,8 @@ i64 Process::tested_pounds(u16 line) const
 void Process::take_weight(u16 column, u16 line)
 {
     take_seed_above(line);
-    const i64 gross = pounds_at(p_.p_GW, line), tare = pounds_at(p_.p_TW, line), net = pounds_at(p_.p_NW, line);
+    const i64 gross = pounds_at(p_.p_GW, line), tare = pounds_at(p_.p_TW, line), net = pounds_at(p_.p_NW, line),
+              before = column == p_.p_NW ? s8btd(pws->G_old_kout) : net;
     if (column == p_.p_GW || (column == p_.p_TW && gross))
         put_pounds(p_.p_NW, line, gross - tare);
     else if (column == p_.p_TW || !gross)
@@ -105,7 +111,8 @@ void Process::take_weight(u16 column, u16 line)
     if (column == p_.p_NW && is_blank(text_of(p_.p_TW, line))) put_pounds(p_.p_TW, line, 0);  // it needs no scale
     show_load_totals();
     if (has_tests()) return take_tests(line);
-    put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
+    put_clean_load(line, share(before, clean_fraction(), 100),
+                   share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
@@ -200,7 +207,26 @@ void Process::enter_fraction()
     if (const i64 typed = s8btd(text_of(p_.p_PE)); !is_by_deduction() && typed > 0 && typed < one_percent)
         set(p_.p_PE, std::to_string(typed * 100).c_str());
     for (u16 line = 1, last = lines(out); line <= last; ++line) forget_who_said(at(out.quantity), line);
+    const i64 before = clean_fraction(s8btd(pws->G_old_kout));
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line)
+        if (const i64 load = tested_pounds(line))
+            put_clean_load(line, share(load, before, 100), share(load, clean_fraction(), 100));
     follow_fraction();
+}
+
+// A truck that went into several lots is weighed on the line of the first one. Those below it have no load of their own,
+// and together they have what was clean of it: so they do when that turns out to be more or less.
+void Process::put_clean_load(u16 line, i64 before, i64 now) const
+{
+    i64 clean = number_at(out.quantity, line);
+    u16 end = u16(line + 1);
+    for (; on_screen(p_.p_NW) && !pounds_at(p_.p_NW, end) && number_at(out.quantity, end); ++end)
+        clean += number_at(out.quantity, end);
+    if (end == line + 1 || !before || std::abs(clean - before) >= 10000) return put_clean(line, now);
+    for (u16 part = line; part < end; ++part) {
+        put_clean(part, share(number_at(out.quantity, part), now, clean));
+        note_typed(at(out.quantity), part);
+    }
 }
 
 void Process::follow_fraction()
