@@ -163,22 +163,47 @@ void take_job_amount(Journal& m, u16 line)
 }
 
 // Its customer pays for goods of a job what he pays on an invoice.
+i64 usual_bill(const Journal& m, MMD* item, u16 line, Quantity issued)
+{
+    const DMA job = account_at(Journal::started()->pmt.p_AC, line).job;
+    const Record charged(job ? rcredf(m.dbcur, job, gbl->jobfile[m.dbcur]) : nullptr);
+    const DMA customer = charged ? rlget(charged, rec::job::customer, 1) : 0;
+    const u16 day = dttos(text_of(Journal::started()->pmt.p_DT));
+    return price_of_all(price_on_invoice(m.dbcur, item, customer, issued, day).price, issued);
+}
+
 void propose_to_bill(const Journal& m, MMD* item, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
-    const DMA job = account_at(p.p_AC, line).job;
-    const Record charged(job ? rcredf(m.dbcur, job, gbl->jobfile[m.dbcur]) : nullptr);
-    const DMA customer = charged ? rlget(charged, rec::job::customer, 1) : 0;
-    const Quantity issued = -quantity_at(line);
-    const UnitPrice price = price_on_invoice(m.dbcur, item, customer, issued, dttos(text_of(p.p_DT))).price;
-    put_cents(p.p_JAM, line, price_of_all(price, issued));
+    put_cents(p.p_JAM, line, usual_bill(m, item, line, -quantity_at(line)));
     note_proposed(p.p_JAM, line);
+}
+
+// Whether its customer is to pay something else for so many of them.
+bool has_agreed_bill(const Journal& m, u16 line, Quantity issued)
+{
+    const u16 column = Journal::started()->pmt.p_JAM;
+    const DMA address = rlget(nullptr, Journal::started()->pmt.p_IN, line);
+    const Record item(issued && Journal::started()->gj_ic == GJ_JOBS ? rcredf(m.dbcur, address, gbl->invfile[m.dbcur])
+                                                                     : nullptr);
+    return item && !is_proposal(column, line, cents_at(column, line) == usual_bill(m, item, line, issued));
+}
+
+// What was agreed holds for each piece, however many they turn out to be.
+void follow_agreed_bill(const Journal& m, u16 line, Quantity issued_before)
+{
+    const u16 column = Journal::started()->pmt.p_JAM;
+    if (!has_agreed_bill(m, line, issued_before)) return note_proposed(column, line);
+    put_cents(column, line, share(cents_at(column, line), -quantity_at(line), issued_before), "0");
+    note_typed(column, line);
 }
 
 void price_again(Journal& m, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
     if (is_blank(text_of(p.p_IN, line))) return;
+    const Quantity before(s8btd(m.pws->G_old_kout));
+    if (Journal::started()->gj_ic == GJ_JOBS) follow_agreed_bill(m, line, m.pws->G_prompt == p.p_QO ? before : -before);
     const AtPrompt place(m.pws, p.p_IN, line);
     uchar typed[2050];
     cpn(m.pws->G_kout, typed, 2049);
@@ -493,6 +518,8 @@ void Journal::enter_item()
     const bool comes_in = own_.gj_ic != GJ_JOBS && (quantity_before > 0 || (!item_before && !quantity_before));
     UnitPrice cost_before = comes_in && was_typed(p_.p_UP, line) ? cost_at(p_.p_UP, line) : UnitPrice();
     const i64 all_before = comes_in && !cost_before && was_typed(p_.p_DR, line) ? cents_at(p_.p_DR, line) : 0;
+    const i64 billed_before = cents_at(p_.p_JAM, line);
+    const bool was_agreed = has_agreed_bill(*this, line, -quantity_before);
     Goods goods;
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
@@ -509,6 +536,10 @@ void Journal::enter_item()
     const bool is_same = item_before && goods.item == item_before;
     if (is_same && account_before.gl) set_account(p_.p_AC, line, account_before);
     if (is_same && !words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
+    if (is_same && was_agreed) {
+        put_cents(p_.p_JAM, line, billed_before, "0");
+        note_typed(p_.p_JAM, line);
+    }
     if (is_same || !item_before) {  // what was typed for it stays
         if (all_before) cost_before = price_of_one(all_before, quantity_at(line));
         if (cost_before) {
