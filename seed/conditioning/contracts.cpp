@@ -430,21 +430,27 @@ bool Process::lacks_contract()
         stands_still(typed_status(*this)))
         return false;
     constexpr u16 open = 0;
+    std::string number;
     for (Walk his(dbcur, gbl->poix2[dbcur], grower, open); const DMA address : his) {
         const Record contract(is_growers(address) ? rcredf(dbcur, address, po::file) : nullptr);
+        bool suits = false;
         for (u16 line = 1, last = lines(out); contract && line <= last; ++line) {
             const Seed seed = seed_at(out, line);
-            if (!begins_to_count(line) || seed::is_consigned(dbcur, seed.lot) ||
-                seed::lines_for(dbcur, contract, seed, seed::Lines::open).empty())
-                continue;
-            const std::string text = "Contract " + text_in(contract, po::number) +
-                                     " is open for such seed of this grower: without it he isn't paid - file anyway";
-            if (user_agrees(text.c_str())) return false;
-            go_to(pws, p_.p_GC);
-            return true;
+            suits |= begins_to_count(line) && !seed::is_consigned(dbcur, seed.lot) &&
+                     !seed::lines_for(dbcur, contract, seed, seed::Lines::open).empty();
         }
+        if (!suits) continue;
+        // Not all came last year: that contract is open, too, and isn't meant where there is a new one.
+        const bool is_settled =
+            std::ranges::any_of(seed::statements_on(dbcur, contract), &seed::GrowersStatement::settles);
+        if (number.empty() || !is_settled) number = text_in(contract, po::number);
+        if (!is_settled) break;
     }
-    return false;
+    const std::string text =
+        "Contract " + number + " is open for such seed of this grower: without it he isn't paid - file anyway";
+    if (number.empty() || user_agrees(text.c_str())) return false;
+    go_to(pws, p_.p_GC);
+    return true;
 }
 
 // Whoever types another price than was agreed may think that the grower gets it.
