@@ -495,25 +495,51 @@ bool follows_from_balances(const finance_struct& fs, u32 column)
            !fs.column_accounts[column] && !(fs.form_flags & FORM_MARKED_ONLY);
 }
 
-void take_off_marked(finance_struct& fs, u32 column, u16 database, u16 from, u16 to)
+// What closed a year is taken off the columns again. Such entries are few, and looked for once for all columns.
+class Closings
 {
-    const GBL* gbl = KRT_get_global();
-    const auto cells = column_of(fs, column);
-    for (Walk entries(database, gbl->tjix3[database], u16(tj::k_journal)); const DMA at : entries) {
-        constexpr u16 date = 2;
-        const u16 day = entries.column<u16>(date);
-        if (day < from || day > to) continue;
-        const Record entry(rcredf(database, at, gbl->tjfile[database]));
-        if (!entry || fixget<u16>(entry, tj::flags) & tj::f_void) continue;
-        const Record document(rcredf(database, rlget(entry, tj::document, 1), gbl->gjfile[database]));
-        if (!document || !(fixget<u16>(document, rec::gj::status) & rec::gj::f_left_out)) continue;
-        for (u16 line = 1; line <= rllin(entry, tj::account); ++line)
-            for_rows(fs, rlget(entry, tj::account, line), [&](u32 row, const statement_row& of) {
-                if (!fs.company_list || of.company == fs.current_company)
-                    cells[row].cents -= s8btd(fdget(entry, tj::amount, line));
-            });
+public:
+    explicit Closings(const finance_struct& fs)
+    {
+        for (u16 c = 0; c < fs.column_count; ++c)
+            if (fs.column_from[c]) first_ = std::min(first_, fs.column_from[c]);
     }
-}
+
+    void take_off(finance_struct& fs, u32 column, u16 database, u16 from, u16 to)
+    {
+        const auto [found, is_new] = entries_.try_emplace(fs.current_company);
+        if (is_new) found->second = entries_in(database);
+        const auto cells = column_of(fs, column);
+        for (const DMA at : found->second) {
+            const Record entry(rcredf(database, at, KRT_get_global()->tjfile[database]));
+            const u16 day = fixget<u16>(entry, tj::date);
+            for (u16 line = 1; day >= from && day <= to && line <= rllin(entry, tj::account); ++line)
+                for_rows(fs, rlget(entry, tj::account, line), [&](u32 row, const statement_row& of) {
+                    if (!fs.company_list || of.company == fs.current_company)
+                        cells[row].cents -= s8btd(fdget(entry, tj::amount, line));
+                });
+        }
+    }
+
+private:
+    std::vector<DMA> entries_in(u16 database) const
+    {
+        const GBL* gbl = KRT_get_global();
+        std::vector<DMA> found;
+        for (Walk all(database, gbl->tjix3[database], u16(tj::k_journal)); const DMA at : all) {
+            constexpr u16 date = 2;
+            if (all.column<u16>(date) < first_) continue;
+            const Record entry(rcredf(database, at, gbl->tjfile[database]));
+            if (!entry || fixget<u16>(entry, tj::flags) & tj::f_void) continue;
+            const Record document(rcredf(database, rlget(entry, tj::document, 1), gbl->gjfile[database]));
+            if (document && fixget<u16>(document, rec::gj::status) & rec::gj::f_left_out) found.push_back(at);
+        }
+        return found;
+    }
+
+    u16 first_ = UINT16_MAX;
+    std::unordered_map<u16, std::vector<DMA>> entries_;  // by company
+};
 
 }  // namespace
 
@@ -532,7 +558,7 @@ u8 kinds_in(ctext digits)
 }
 
 // What was posted to the accounts from one day to another.
-static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to, bool is_period)
+static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to, bool is_period, Closings& closings)
 {
     const auto posted_until = [](u16 database, DMA account, i32 day) {
         return day < 0 ? 0 : krt_balance_on(database, account, u16(day));
@@ -547,13 +573,14 @@ static void fill_from_balances(finance_struct& fs, u32 column, u16 from, u16 to,
                 cells[at].cents =
                     posted_until(database, row.account, to) - posted_until(database, row.account, from - 1);
         }
-        if (database && leaves_out_marked(from)) take_off_marked(fs, column, database, from, to);
+        if (database && leaves_out_marked(from)) closings.take_off(fs, column, database, from, to);
     }
 }
 
 void fill_columns(finance_struct& fs)
 {
     chain_rows(fs);
+    Closings closings(fs);
     std::string left_out;
     for (u16 c = 0; c < fs.column_count && !fs.broken_off; ++c) {
         if (!fs.column_map[c]) continue;
@@ -568,7 +595,7 @@ void fill_columns(finance_struct& fs)
         } else if (!follows_from_balances(fs, column)) {
             accumulate_column(fs, column, from, to);
         } else if (from <= to) {
-            fill_from_balances(fs, column, from, to, is_period);
+            fill_from_balances(fs, column, from, to, is_period, closings);
         }
     }
     if (!left_out.empty()) message(MSGF_WARNING, left_out.c_str());
