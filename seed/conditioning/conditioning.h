@@ -278,7 +278,7 @@ private:
     void take_seed_above(u16 line);
     void take_weight(u16 column, u16 line);
     void put_clean(u16 line, i64 quantity) const;
-    void take_tests(u16 changed = 0);  // on that load
+    void take_tests(u16 changed = 0, i64 before = 0);  // on that load
     void forget_average() const;
     bool has_tests() const;
     i64 taken_by_tests() const;
@@ -288,6 +288,7 @@ private:
     bool line_goes();
     void follow_contract(MMD* before, MMD* now);
     i64 tested_pounds(u16 line) const;
+    i64 clean_before(u16 column, u16 line) const;
     void follow_fraction();
     void put_clean_load(u16 line, i64 before, i64 now) const;
     i64 pounds_on(const Side& side) const;

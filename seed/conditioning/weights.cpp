@@ -96,12 +96,22 @@ i64 Process::tested_pounds(u16 line) const
     return pounds;
 }
 
+// Of that load, until its weight or test was typed anew.
+i64 Process::clean_before(u16 column, u16 line) const
+{
+    const std::string typed = text_in(nullptr, column, line);
+    fdput(nullptr, column, line, pws->G_old_kout);
+    const i64 clean = share(tested_pounds(line), is_by_deduction() && has_tests() ? whole : clean_fraction(), 100);
+    fdput(nullptr, column, line, typed.c_str());
+    return clean;
+}
+
 // The third of full, empty and load follows from the other two.
 void Process::take_weight(u16 column, u16 line)
 {
     take_seed_above(line);
     const i64 gross = pounds_at(p_.p_GW, line), tare = pounds_at(p_.p_TW, line), net = pounds_at(p_.p_NW, line),
-              before = column == p_.p_NW ? s8btd(pws->G_old_kout) : net;
+              before = clean_before(column, line);
     if (column == p_.p_GW || (column == p_.p_TW && gross))
         put_pounds(p_.p_NW, line, gross - tare);
     else if (column == p_.p_TW || !gross)
@@ -110,9 +120,8 @@ void Process::take_weight(u16 column, u16 line)
         put_pounds(p_.p_TW, line, gross - net);
     if (column == p_.p_NW && is_blank(text_of(p_.p_TW, line))) put_pounds(p_.p_TW, line, 0);  // it needs no scale
     show_load_totals();
-    if (has_tests()) return take_tests(line);
-    put_clean_load(line, share(before, clean_fraction(), 100),
-                   share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
+    if (has_tests()) return take_tests(line, before);
+    put_clean_load(line, before, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
@@ -150,13 +159,13 @@ void Process::put_clean(u16 line, i64 quantity) const
 
 // They come off a load besides what is typed as clean; what is taken off in all is told by them. Who weighs or tests one load
 // says nothing of the others, but for the first test: from then on nothing else is taken off.
-void Process::take_tests(u16 changed)
+void Process::take_tests(u16 changed, i64 before)
 {
     const i64 fraction = is_by_deduction() ? whole : clean_fraction();
     const bool all = !changed || (is_by_deduction() && !was_proposed(p_.p_CP, 1));
     for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line)
         if (line == changed || (all && !was_typed(at(out.quantity), line)))
-            put_clean(line, share(tested_pounds(line), fraction, whole) * 10000);
+            put_clean_load(line, line == changed ? before : 0, share(tested_pounds(line), fraction, whole) * 10000);
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
     if (!on_screen(p_.p_CP) || !total_of(p_.p_NW)) return;
     set(p_.p_CP, std::to_string(taken_by_tests()).c_str());
@@ -195,7 +204,7 @@ void Process::enter_weight()
     if (!(pws->G_control & GC_CHANGED)) return;
     if (column == p_.p_DK || column == p_.p_MO) {
         seed::take_test(pws, p_.p_MO, p_.p_DK);
-        return take_tests(line);
+        return take_tests(line, clean_before(column, line));
     }
     take_weight(column, line);
 }
