@@ -142,6 +142,11 @@ bool Invoice::refuses()
     const bool is_sale = !own_.sells_seed && !gives_back() && cents_at(p_.p_GT, 0) >= 0;
     const bool is_new_sale = is_sale && !own_.record && !rlget(nullptr, p_.p_SO, 0);
     order_beside_ = is_new_sale ? told_of_order_beside(*this, sales_orders, p_.p_IN, p_.p_DS, lines()) : "";
+    // A quote is done with once some of it is billed
+    const DMA agreed = is_sale && !own_.record ? rlget(nullptr, p_.p_SO, 0) : 0;
+    for (u16 line = 1; agreed && !keeps_rest(dbcur, agreed) && line <= lines(); ++line)
+        if (quantity_in(text_of(p_.p_QO, line)) > quantity_in(text_of(p_.p_ND, line)))
+            order_beside_ = ". What is still to come stands on no order";
     const std::string unsent =
         own_.record ? "" : unsent_order(dbcur, Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), rec::so::file)));
     if ((unsent.empty() || user_agrees(("?" + unsent + " - file anyway").c_str())) &&
