@@ -133,7 +133,7 @@ void leave_address(const Kept& m, u16 address)
 
 void name_seller(const Kept& m, u16 prompt_number, MMD* sale)
 {
-    if (!on_screen(prompt_number) || m.block.record || m.block.typed_on.test(prompt_number)) return;
+    if (!on_screen(prompt_number) || m.block.typed_on.test(prompt_number)) return;
     const PartyHead seller = head_name(m.dbcur, prompt_number, sale, rec::item_si::salesman);
     set_link(prompt_number, 0, seller.text.c_str(), seller.link);
 }
