@@ -224,10 +224,10 @@ void Ticket::enter_work()
     const u16 line = pws->G_fldlin;
     const Record category = category_named(std::string(ctext(pws->G_kout).line()));
     if (!category || is_looked_for(*this) || change_refused(*this)) return;
-    const DMA address = category->MMD_RCD->RCD_mlDMA;
-    if (rlget(nullptr, p_.p_CA, line) == address) return;
+    const DMA address = category->MMD_RCD->RCD_mlDMA, before = rlget(nullptr, p_.p_CA, line);
+    if (before == address) return;
     set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), address);
-    take_category(category, line);
+    take_category(category, line, before);
 }
 
 void Ticket::enter_category()
@@ -236,6 +236,7 @@ void Ticket::enter_category()
     const u16 line = pws->G_fldlin;
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const bool lists = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
+    const DMA before = rlget(nullptr, p_.p_CA, line);
     Goods goods;
     Record category;
     const u32 rules = lists ? LK_EMPTY_OK : LK_EMPTY_OK | LK_NO_LIST | LK_NO_BOX;
@@ -252,18 +253,21 @@ void Ticket::enter_category()
         return;
     }
     pws->G_control &= ~GC_STAY;  // work has no serial number that would still be typed
-    take_category(category, line);
+    take_category(category, line, before);
 }
 
-// What a labour item says about the lines that name it.
-void Ticket::take_category(MMD* category, u16 line)
+// What a labour item says about the lines that name it. The rate that came with another one, or without any, goes.
+void Ticket::take_category(MMD* category, u16 line, DMA before)
 {
     using namespace rec::inv;
     Wages paid = wages();
     if (own_.typed_rate) paid.rate = own_.typed_rate;
-    const bool takes_cost = is_blank(text_of(p_.p_RT, line)) || was_proposed(p_.p_RT, line);
+    const Work done = work(line);
+    const Record former(rcredf(dbcur, before, gbl->invfile[dbcur]));
+    const i64 usual = former ? rate_by(former, paid).value_or(paid.rate) : paid.rate;
+    const bool takes_cost = is_proposal(p_.p_RT, line, done.rate == share(usual, done.factor(), 10));
     const std::optional<i64> rate = rate_by(category, paid);
-    if (takes_cost && rate) put_cents(p_.p_RT, line, *rate);
+    if (takes_cost && rate) put_cents(p_.p_RT, line, share(*rate, done.factor(), 10));
     if (takes_cost && !is_blank(text_of(p_.p_RT, line))) note_proposed(p_.p_RT, line);
     set_line(p_.p_WC, line, work_code(category).c_str());
     if (is_blank(text_of(p_.p_GL, line))) {

@@ -125,7 +125,7 @@ private:
     Record employee() const;
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
-    void take_category(MMD* category, u16 line);
+    void take_category(MMD* category, u16 line, DMA before);
     std::optional<i64> rate_by(MMD* category, const Wages& paid) const;
     i64 scale() const;  // units of a pay rate in a cent
     bool user_stays_with(DMA before);
