@@ -235,6 +235,18 @@ bool beyond_last_line(Journal& m, u16 line)
     return true;
 }
 
+// Lines below that took its words when they were filed don't tell of what it never was.
+void follow_words(u16 line, const std::string& before)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const std::string now = text_in(nullptr, p.p_DS, line);
+    for (u16 below = u16(line + 1); !before.empty() && below <= lines_used(); ++below) {
+        const bool took_them = !rlget(nullptr, p.p_IN, below) && text_in(nullptr, p.p_DS, below) == before;
+        if (!took_them || was_typed(p.p_DS, below)) return;
+        set_line(p.p_DS, below, now.c_str());
+    }
+}
+
 }  // namespace
 
 bool keeps_balances() { return text_of(Journal::started()->pmt.p_BB)[0] == 'X'; }
@@ -286,6 +298,7 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
         return false;
     }
     if (prompt_number == p.p_DS || prompt_number == p.p_JAM) {
+        if (prompt_number == p.p_DS) follow_words(line, std::string(ctext(m.pws->G_old_kout).line()));
         if (prompt_number == p.p_JAM)
             take_job_amount(m, line);
         else if (m.pws->G_action == EXIT_ENTER && !is_stock_screen())
@@ -490,18 +503,6 @@ void price_line(Journal& m, MMD* item, u16 line)
     note_proposed(p.p_UP, line);
     if (!for_job) keep_worth(line);
     if (m.pws->G_action != EXIT_DOWN && !puts_line_right()) go_to(m.pws, own, line);
-}
-
-// Lines below that have no item, and took its words when they were filed, don't tell of one that never moved.
-void follow_words(u16 line, const std::string& before)
-{
-    const Prompts& p = Journal::started()->pmt;
-    const std::string now = text_in(nullptr, p.p_DS, line);
-    for (u16 below = u16(line + 1); !before.empty() && below <= lines_used(); ++below) {
-        const bool took_them = !rlget(nullptr, p.p_IN, below) && text_in(nullptr, p.p_DS, below) == before;
-        if (!took_them || was_typed(p.p_DS, below)) return;
-        set_line(p.p_DS, below, now.c_str());
-    }
 }
 
 }  // namespace
