@@ -150,6 +150,7 @@ private:
     void show_cost(u16 line, UnitPrice cost) override;
     void show_amount(u16 line);
     void show_tax(u16 line);
+    i64 tax_rate(u16 line) const;
     void follow_worth(u16 line) override;
     void show_total() override;
     std::vector<SeedMove> filed_moves() const override { return moves_on(own_.record); }

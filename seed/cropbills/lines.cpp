@@ -74,11 +74,20 @@ void SeedBill::show_amount(u16 line)
 
 // ---- Taxes
 
+// Seed that an order brings has the same one as where it is typed.
+i64 SeedBill::tax_rate(u16 line) const
+{
+    const Record variety = seed::stocked_variety(dbcur, rlget(nullptr, p_.p_IN, line));
+    if (!variety) return own_.rates.words;
+    const i64 own = fixget<i32>(variety, rec::variety::tax_rate);
+    return own ? own : has_code(variety, "NSD") ? own_.rates.other_goods : own_.rates.seed;
+}
+
 void SeedBill::show_tax(u16 line)
 {
     if (!own_.has_taxes || !on_screen(p_.p_RA) || !on_screen(p_.p_TX)) return;
     if (is_empty(p_.p_RA, line) && !is_empty(p_.p_UP, line))
-        set_line(p_.p_RA, line, std::to_string(own_.rates.words).c_str());
+        set_line(p_.p_RA, line, std::to_string(tax_rate(line)).c_str());
     put_cents(p_.p_TX, line, share(cents_at(p_.p_AM, line), s8btd(text_of(p_.p_RA, line)), hundred_percent));
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TX, line);
 }
@@ -632,11 +641,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     stay_with_job(p_.p_AC, line, job);
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);
-    if (own_.has_taxes && on_screen(p_.p_RA)) {
-        const i64 own = fixget<i32>(variety, rec::variety::tax_rate);
-        const i64 rate = own ? own : has_code(variety, "NSD") ? own_.rates.other_goods : own_.rates.seed;
-        set_line(p_.p_RA, line, std::to_string(rate).c_str());
-    }
+    if (own_.has_taxes && on_screen(p_.p_RA)) set_line(p_.p_RA, line, std::to_string(tax_rate(line)).c_str());
     show_amount(line);
     show_variance(line);
     test_account(line);
