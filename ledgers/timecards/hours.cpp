@@ -216,6 +216,15 @@ void Ticket::follow_rate(u16 line, i64 before)
     }
 }
 
+// The account is typed behind the hours, when their overtime has its line already: it was done for the same job.
+void Ticket::follow_account(u16 line, const std::string& before)
+{
+    const GL own = account_at(p_.p_GL, line);
+    for (u16 below = u16(line + 1); work(line).factor() == 10 && is_overtime_of(line, below); ++below)
+        if (!was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
+            set_account(p_.p_GL, below, own);
+}
+
 // Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
 void Ticket::take_back_overtime(u16 line, i64 hours_before)
 {

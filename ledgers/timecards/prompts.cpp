@@ -170,15 +170,20 @@ void Ticket::enter_account()
     const u16 line = pws->G_fldlin;
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     take_star(pws);
+    const std::string before = account_text(account_at(p_.p_GL, line));
     GL account;
     const Entry entry = document::enter_account(static_cast<Kept&>(*this), account);
-    if (entry == Entry::chosen) put_account(p_.p_GL, line, account);
+    if (entry == Entry::chosen) {
+        put_account(p_.p_GL, line, account);
+        follow_account(line, before);
+    }
     if ((entry != Entry::chosen && entry != Entry::none) || !account.job) return;
     if (entry == Entry::none) {
         GL usual = usual_account();  // "+J100" says where the hours went, and his wages are where they always are
         usual.job = account.job;
         if (!usual.gl) return refuse_account(*this, p_.p_GL, line);
         set_account(p_.p_GL, line, usual);
+        follow_account(line, before);
     }
     const bool has_price = rlget(nullptr, p_.p_CA, line) || !is_blank(text_of(p_.p_JAM, line));
     if (work(line).hours && !has_price)
