@@ -19,8 +19,9 @@ enum : u16 { GJ_PLAIN, GJ_STOCK, GJ_JOBS };
 
 struct journalbook_static : document::posted_static {
     journalbook::Prompts pmt;
-    GL glwip;   // work in process; looked up when it is needed
-    u16 gj_ic;  // which of the three screens
+    GL glwip;          // work in process; looked up when it is needed
+    u16 gj_ic;         // which of the three screens
+    u16 billed_whole;  // line whose amount to bill was typed before its quantity: it is for all of them
 };
 
 namespace journalbook

@@ -160,6 +160,8 @@ void take_job_amount(Journal& m, u16 line)
     }
     // "0*" is free of charge, not as it usually is
     put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");
+    const bool is_counted = was_typed(p.p_QU, line) || was_typed(p.p_QO, line) || line_on_file(p.p_JAM, line);
+    Journal::started()->billed_whole = amount == typed && !is_counted ? line : u16(0);
 }
 
 // Its customer pays for goods of a job what he pays on an invoice.
@@ -194,6 +196,7 @@ void follow_agreed_bill(const Journal& m, u16 line, Quantity issued_before)
 {
     const u16 column = Journal::started()->pmt.p_JAM;
     if (!has_agreed_bill(m, line, issued_before)) return note_proposed(column, line);
+    if (Journal::started()->billed_whole == line) return void(Journal::started()->billed_whole = 0);
     put_cents(column, line, share(cents_at(column, line), -quantity_at(line), issued_before), "0");
     note_typed(column, line);
 }

@@ -53,7 +53,11 @@ const char* Journal::taken_by(ctext number) const
     return find_text(dbcur, gbl->procix1[dbcur], number) ? kind.taken_word : nullptr;
 }
 
-void Journal::put_defaults() { stodt2000(block.screen_date, block.dateS); }
+void Journal::put_defaults()
+{
+    stodt2000(block.screen_date, block.dateS);
+    own_.billed_whole = 0;
+}
 
 std::string Journal::described_by() const { return short_date(dttos(text_of(pmt.p_DT))); }
 
