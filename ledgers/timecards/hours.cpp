@@ -225,6 +225,14 @@ void Ticket::follow_account(u16 line, const std::string& before)
             set_account(p_.p_GL, below, own);
 }
 
+// Whoever types on means the next day, and not the overtime that was made of this one.
+void Ticket::pass_overtime(u16 line)
+{
+    u16 next = u16(line + 1);
+    while (is_overtime_of(line, next) && !line_on_file(list_of(p_.p_UN), next)) ++next;
+    if (next > line + 1 && !puts_line_right()) go_to(pws, p_.p_DAY, next);
+}
+
 // Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
 void Ticket::take_back_overtime(u16 line, i64 hours_before)
 {

@@ -168,6 +168,13 @@ void Ticket::go_on_with(DMA ticket)
 void Ticket::enter_account()
 {
     const u16 line = pws->G_fldlin;
+    const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
+    if (!is_passed) take_account(line);
+    if (pws->G_action == EXIT_ENTER && !(pws->G_control & GC_STAY)) pass_overtime(line);
+}
+
+void Ticket::take_account(u16 line)
+{
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     take_star(pws);
     const std::string before = account_text(account_at(p_.p_GL, line));

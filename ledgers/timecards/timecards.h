@@ -119,6 +119,7 @@ private:
     bool is_overtime_of(u16 line, u16 below) const;  // made of its hours
     void follow_rate(u16 line, i64 before);
     void follow_account(u16 line, const std::string& before);
+    void pass_overtime(u16 line);
     void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
 
@@ -127,6 +128,7 @@ private:
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
     void take_category(MMD* category, u16 line, DMA before);
+    void take_account(u16 line);
     std::optional<i64> rate_by(MMD* category, const Wages& paid) const;
     i64 scale() const;  // units of a pay rate in a cent
     bool user_stays_with(DMA before);
