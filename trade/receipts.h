@@ -127,8 +127,8 @@ public:
     virtual bool corrects_received(u16 line) const;        // money on file without an invoice: it is what came
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
-    void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
-    void pay_own_parts();       // of the bills on the lines, with whom they are set off now
+    virtual void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
+    void pay_own_parts();               // of the bills on the lines, with whom they are set off now
 
     // Prompts
     void did_it_change();

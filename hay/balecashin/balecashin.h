@@ -18,6 +18,8 @@ public:
     bool objects(document::Fate fate) override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
+    void placed(const trade::Invoice& invoice, u16 line) override;
+    void begin_rest(u16 line) override;
     trade::PaidLines pays_lines(u16 line, MMD* filed = nullptr) const override;
 
     void enter_stack();
@@ -28,6 +30,7 @@ private:
     bool may_stand(MMD* stack);
     bool pays_nothing(document::Fate fate);
     bool names_ticket_alone();
+    DMA deposit_spent(u16 line) const;
 };
 
 void ini();

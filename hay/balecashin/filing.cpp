@@ -1,5 +1,6 @@
 // Which lines of an invoice a receipt pays, and deposits on stacks.
 #include "balecashin.h"
+#include "../../document/proposals.h"
 #include "../../trade/stacks.h"
 #include "rec/doc.h"
 #include "rec/stack.h"
@@ -82,6 +83,31 @@ bool BaleReceipt::objects(Fate fate)
 }
 
 // ---- Deposits
+
+// The stack of a deposit on file whose line names an invoice now: 0 = none.
+DMA BaleReceipt::deposit_spent(u16 line) const
+{
+    const u16 own = line_on_file(p_.p_NA, line);
+    const bool was_deposit = own && !rlget(block.record, rec::cr::document, own);
+    return was_deposit && rlget(nullptr, p_.p_SI, line) ? rlget(block.record, rec::cr::stack, own) : 0;
+}
+
+// The stack said what the money was put down for, not that it pays the hay alone: hauling would stay open.
+void BaleReceipt::placed(const Invoice&, u16 line)
+{
+    if (const DMA stack = deposit_spent(line); stack && rlget(nullptr, stack_prompt, line) == stack)
+        set_link(stack_prompt, line, "", 0);
+}
+
+// What a load leaves of a deposit is still one, for the loads to come.
+void BaleReceipt::begin_rest(u16 line)
+{
+    HayReceipt::begin_rest(line);
+    DMA spent = 0;
+    for (u16 above = 1; above < line && !spent; ++above) spent = deposit_spent(above);
+    if (const Record stack = spent ? Record(rcred(dbcur, spent)) : Record())
+        set_link(stack_prompt, line, text_in(stack, rec::stack::number).c_str(), spent);
+}
 
 bool BaleReceipt::write_own()
 {
