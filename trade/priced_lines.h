@@ -140,6 +140,7 @@ protected:
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     virtual GL usual_income(u16 line) const;
+    virtual char usual_tax(u16 line) const;
     virtual void put_sale(u16 line, const GL& account) { set_account(c_.p_AC, line, account); }
     void set_line_account(u16 line, const GL& account);
     u16 sold_on(u16 line) const;  // whose account the sale is posted to
@@ -236,7 +237,6 @@ private:
     };
     UsualPrices usual_prices(u16 changing) const;
     void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
-    char usual_tax(u16 line) const;
     bool is_taxed_as_usual(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void drop_machine(u16 line);

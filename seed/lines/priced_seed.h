@@ -37,6 +37,7 @@ protected:
     bool has_usual_price(u16 line) const override;
     std::optional<std::string> usual_level(u16 line) const override;
     GL usual_income(u16 line) const override;
+    char usual_tax(u16 line) const override;
     std::optional<GL> usual_goods_account(const GoodsColumn& of, u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
