@@ -196,12 +196,14 @@ static i32 minutes_between(u16 from, u16 to)
 
 static i64 hours_between(u16 from, u16 to) { return share(std::max(minutes_between(from, to), 0), ONE, 60); }
 
-bool Ticket::is_overtime_of(u16 line, u16 below) const
+bool Ticket::is_overtime_on(u16 day, u16 line) const
 {
-    const Work own = work(line), one = work(below);
-    const bool has_times = !is_blank(text_of(p_.p_TF, below)) || !is_blank(text_of(p_.p_TT, below));
-    return one.day == own.day && one.factor() != 10 && !has_times;
+    const Work one = work(line);
+    const bool has_times = !is_blank(text_of(p_.p_TF, line)) || !is_blank(text_of(p_.p_TT, line));
+    return one.day == day && one.factor() != 10 && !has_times;
 }
+
+bool Ticket::is_overtime_of(u16 line, u16 below) const { return is_overtime_on(work(line).day, below); }
 
 // It is paid by the rate of the line that it came from, unless somebody has said otherwise.
 void Ticket::follow_rate(u16 line, i64 before)
@@ -223,6 +225,13 @@ void Ticket::follow_account(u16 line, const std::string& before)
     for (u16 below = u16(line + 1); work(line).factor() == 10 && is_overtime_of(line, below); ++below)
         if (!was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
             set_account(p_.p_GL, below, own);
+}
+
+void Ticket::follow_day(u16 line, u16 before)
+{
+    const std::string day = text_in(nullptr, p_.p_DAY, line);
+    for (u16 below = u16(line + 1); before && work(line).factor() == 10 && is_overtime_on(before, below); ++below)
+        set_line(p_.p_DAY, below, day.c_str());
 }
 
 // Whoever types on means the next day, and not the overtime that was made of this one.
@@ -314,6 +323,7 @@ void Ticket::enter_day()
     const bool begins = is_blank(text_of(p_.p_DAY, line)) && rlget(nullptr, p_.p_NM, 0);
     if (!(pws->G_control & GC_CHANGED) && (!begins || !begin_change(*this))) return;
     enter_line_date(line);
+    follow_day(line, dttos(pws->G_old_kout));
     if (is_blank(text_of(p_.p_UN, line))) begin_line(line);
 }
 

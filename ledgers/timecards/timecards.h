@@ -116,9 +116,11 @@ private:
     void pay_instead(const Wages& before);
     bool propose_overtime(u16 line);
     void ask_about_passed();
+    bool is_overtime_on(u16 day, u16 line) const;
     bool is_overtime_of(u16 line, u16 below) const;  // made of its hours
     void follow_rate(u16 line, i64 before);
     void follow_account(u16 line, const std::string& before);
+    void follow_day(u16 line, u16 before);
     void pass_overtime(u16 line);
     void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
