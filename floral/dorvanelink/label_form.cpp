@@ -2,6 +2,7 @@
 #include <cmath>
 #include "../../document/kept.h"
 #include "../../trade/box_words.h"
+#include "../../trade/priced_lines.h"
 #include "labels.h"
 #include "messages.h"
 #include "plain_text.h"
@@ -289,7 +290,9 @@ const char* word_at(const std::vector<Lines>& all, i16 n, i16 line)
 void fill_labels()
 {
     const u16 dbcur = get_thread_dbcur();
-    const Goods goods = goods_of(dbcur, text(p_OF_INVOICE) == "X", text(p_NUMBER));
+    const bool is_invoice = text(p_OF_INVOICE) == "X", of_boxes = is_invoice || text(p_OF_ORDER) == "X";
+    const Goods goods = goods_of(dbcur, is_invoice, text(p_NUMBER));
+    bool is_packed = false;
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) fdput(nullptr, column, 0, "");
     for (u16 line = 1; goods.document && line <= rllin(goods.document, goods.items); ++line) {
         const Record item(rcred(dbcur, rlget(goods.document, goods.items, line)));
@@ -298,7 +301,12 @@ void fill_labels()
         const std::string words = document::text_in(goods.document, goods.description, line);
         document::set_line(p_DESCRIPTION, line, trade::without_box_codes(words).c_str());
         document::set_line(p_QUANTITY, line, quantity.c_str());
-        if (item) document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
+        // Each stem of a bouquet, or in a box, would count as a box of its own, and packers would look for it.
+        const uchar code = fdget(goods.document, is_invoice ? item_si::line_code : item_so::line_code, line)[0];
+        const bool goes_along = trade::is_kit_part(code) || (is_packed && code != trade::LINE_BOX);
+        is_packed |= code == trade::LINE_BOX;
+        if (item && !(of_boxes && goes_along))
+            document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
     }
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) prompt(PF_VALUE, column);
     if (!goods.document && !text(p_NUMBER).empty() && !krt_hearing())
