@@ -444,7 +444,8 @@ void Ticket::enter_time()
     if (!made && column == p_.p_UN && !(work(line).pay_code & NO_RATE) && is_blank(text_of(p_.p_RT, line)))
         go_to(pws, p_.p_RT, line);
     ask_about_passed();
-    if (column == p_.p_TT && !passes_hours(pws)) own_.passed_hours = pws->G_fldlin;
+    const bool has_times = column == p_.p_TT || (column == p_.p_TF && !is_blank(text_of(p_.p_TT, line)));
+    if (has_times && !passes_hours(pws)) own_.passed_hours = pws->G_fldlin;
     if (column == p_.p_TT && puts_line_right()) go_to(pws, p_.p_UN, line);  // there overtime is asked about
 }
 

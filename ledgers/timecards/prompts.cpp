@@ -289,10 +289,15 @@ void Ticket::take_category(MMD* category, u16 line, DMA before)
     }
     if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
     value(line);
+    for (u16 below = u16(line + 1); done.factor() == 10 && is_overtime_of(line, below); ++below) {
+        if (rlget(nullptr, p_.p_CA, below) != before) continue;
+        set_link(p_.p_CA, below, fdget(category, number, 1), category->MMD_RCD->RCD_mlDMA);
+        take_category(category, below, before);
+    }
     add_up();
     constexpr i64 triple_time = 3 * one_piece;
     const i64 cost = fixget<i64>(category, rec::inv::cost);
-    if (takes_cost && paid.rate && !(fixget<u32>(category, flags2) & f2_labour_adds) &&
+    if (takes_cost && done.factor() == 10 && paid.rate && !(fixget<u32>(category, flags2) & f2_labour_adds) &&
         cost > triple_time)  // somebody took it for the wage of an hour
         message(MSGF_NOTE, (text_in(category, number) + " pays " + quantity_text(cost) +
                             " times the usual rate.\nThat is what its cost says: 1.00 is the usual rate.")
