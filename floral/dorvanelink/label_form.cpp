@@ -271,6 +271,24 @@ void add_recipe(u16 dbcur, DMA address, i64 pieces)
     recipe.push_back({"", "", "", ""});
 }
 
+// A customer may want tulips in his bouquet: what an order says of its kits is what is made, not the usual recipe.
+void add_ordered(u16 dbcur, const Goods& goods, u16 line)
+{
+    const auto code = [&](u16 at) { return fdget(goods.document, item_so::line_code, at)[0]; };
+    const auto words = [&](int field, u16 at) { return plain(document::text_in(goods.document, field, at)); };
+    const DMA address = rlget(goods.document, goods.items, line);
+    if (code(line) != trade::KIT || !trade::is_kit_part(code(u16(line + 1))))
+        return add_recipe(dbcur, address, whole_quantity(words(goods.quantity, line)));
+    for (u16 at = line; at == line || trade::is_kit_part(code(at)); ++at) {
+        const Record item(rcred(dbcur, rlget(goods.document, goods.items, at)));
+        const auto of_item = [&](int field) { return item ? plain(document::text_in(item, field)) : ""; };
+        const bool is_kit = at == line;
+        recipe.push_back({(is_kit ? "{{a=0}}" : "  ") + of_item(inv::number), words(goods.description, at),
+                          words(goods.quantity, at) + (is_kit ? "{{a=}}" : ""), of_item(inv::unit)});
+    }
+    recipe.push_back({"", "", "", ""});
+}
+
 const char* kept(const std::string& given)
 {
     thread_local std::array<std::string, 8> texts;
@@ -347,7 +365,7 @@ i16 count_recipe()
         for (u16 line = 1; goods.document && line <= rllin(goods.document, goods.items); ++line) {
             const DMA ordered = rlget(goods.document, goods.items, line);
             if (ordered && (kind == "F" || code.empty() || ordered == item))
-                add_recipe(dbcur, ordered, whole_quantity(document::text_in(goods.document, goods.quantity, line)));
+                add_ordered(dbcur, goods, line);
         }
     }
     if (recipe.empty())
