@@ -84,7 +84,9 @@ void SeedBill::take_heading(MMD* order, DMA former)
     const i32 code = fixget<i32>(order, po::terms_code);
     std::string terms = text_in(order, po::terms);
     if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
-    if (!terms.empty() && !trade::is_settled_beside(*this, p_.p_TR, former)) {
+    // Orders stand on lines, below what the clerk has read off the vendor's bill: its discount would be lost.
+    const bool is_said = own_.typed_on.test(p_.p_TR) && !is_blank(text_of(p_.p_TR));
+    if (!terms.empty() && !is_said && !trade::is_settled_beside(*this, p_.p_TR, former)) {
         const std::string before = text_in(nullptr, p_.p_TR);
         own_.typed_on.reset(p_.p_TR);
         set(p_.p_TR, terms.c_str());
@@ -182,7 +184,10 @@ void SeedBill::enter_order()
     if (is_there && found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
     if (!is_there || !belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     remember_taken(order);
-    take_heading(order, before);
+    const std::set<DMA> others = seed::links_in(nullptr, p_.p_PO);
+    // What was typed there since, or filed, stays.
+    const bool has_its_head = own_.record ? std::ranges::any_of(others, std::identity()) : others.contains(found);
+    if (before || !has_its_head) take_heading(order, before);
     const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(order);
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
