@@ -276,7 +276,9 @@ bool Ticket::propose_overtime(u16 line)
     }
     const bool regular = now.is_regular();
     if (!regular && !now.is_overtime()) return false;
-    const u32 own_code = wages().pay_code;
+    const Wages paid = wages();
+    if (paid.salary && !now.rate) return false;  // it is paid for, however long the day was
+    const u32 own_code = paid.pay_code;
     i64 left = now.hours;
     bool made = false;
     u16 from = line;
