@@ -44,6 +44,12 @@ Sides sums(u16 lines, u16 without)
     return sides;
 }
 
+LineRun columns()
+{
+    const Prompts& p = Journal::started()->pmt;
+    return {p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD, p.p_JBR})};
+}
+
 bool has_amount(u16 line)
 {
     return cents_at(Journal::started()->pmt.p_DR, line) || cents_at(Journal::started()->pmt.p_CR, line);
@@ -69,9 +75,23 @@ void balance(Journal& m, u16 current)
     const i64 missing = others.credit - others.debit;
     put_cents(p.p_DR, line, std::max<i64>(missing, 0));
     put_cents(p.p_CR, line, std::max<i64>(-missing, 0));
+    for (const u16 column : {p.p_DR, p.p_CR}) note_proposed(column, line);
     if (follows_the_clerk()) return;
     if (m.pws->G_action == EXIT_DELETE_LINE && line < current && is_blank(text_of(p.p_IN, current)))
         m.pws->G_action = EXIT_ENTER;
+}
+
+// Who types first what was counted in the till, and then that it is the balance, has an amount against it on the last
+// line: no account is to have that.
+void leave_rest_to_suspense(Journal& m)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const u16 line = lines_used(), side = cents_at(p.p_DR, line) ? p.p_DR : p.p_CR;
+    if (!keeps_balances() || !was_proposed(side, line) || change_refused(m)) return;
+    if (rlget(nullptr, p.p_AC, line))
+        message(MSGF_TIMED, "What is left over stands on suspense. Once it is filed, type this account in its place.");
+    remove_line(columns(), line);
+    show_sums();
 }
 
 // ---- Where a clerk goes on
@@ -231,8 +251,7 @@ bool beyond_last_line(Journal& m, u16 line)
     const bool opens = opens_line(m.pws);
     if ((opens ? lines_used() + 1 : line) <= most_lines) return false;
     message(MSGF_TIMED, "Journal entry can't have more than 1,000 lines");
-    const Prompts& p = Journal::started()->pmt;
-    if (line > most_lines) clear_line({p.p_AC, std::max({u16(p.p_IN + 3), p.p_UP, p.p_QO, p.p_JBD, p.p_JBR})}, line);
+    if (line > most_lines) clear_line(columns(), line);
     go_to(m.pws, m.pws->G_prompt, std::min(line, most_lines));
     if (opens) m.pws->G_action = EXIT_NOTHING;
     return true;
@@ -342,6 +361,7 @@ void Journal::enter_amount()
 {
     take_before_opening(&Journal::enter_amount);
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (column == p_.p_BB) return leave_rest_to_suspense(*this);
     if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
     const bool on_side = pws->G_prompt == p_.p_DR || pws->G_prompt == p_.p_CR;
     if (on_side && pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED)) {  // the amount is right as it is
