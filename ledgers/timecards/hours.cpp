@@ -90,8 +90,8 @@ void Ticket::value(u16 line)
     const Work one = work(line);
     const Wages paid = wages();
     const i64 base = share(one.rate, 10, one.factor());
-    const i64 cost =
-        paid.burdened && one.hours ? share(one.hours, one.rate - base + paid.burdened, ONE * scale()) : wage(one);
+    const i64 hour = one.rate || paid.burdened ? paid.burdened : paid.of_salary;  // a salary stands on one line only
+    const i64 cost = hour && one.hours ? share(one.hours, one.rate - base + hour, ONE * scale()) : wage(one);
     i64 billed_at = paid.billed_at;
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
     if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);

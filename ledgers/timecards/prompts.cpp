@@ -99,6 +99,7 @@ Wages Ticket::wages() const
     uchar setting[140];
     if (rule.empty()) rule = std::string(ctext(get_pref(own_.company_defaults, -1, "BURDEN", setting, 139)).line());
     paid.burdened = burdened(paid, rule, own_.decimals);
+    if (!paid.rate) paid.of_salary = hourly(paid);
     return paid;
 }
 

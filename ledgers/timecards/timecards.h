@@ -36,6 +36,7 @@ namespace timecards
 struct Wages {
     i64 rate = 0, salary = 0, salary_hours = 0;
     i64 burdened = 0;   // an hour with all that it costs beyond the wage; 0: it costs what is paid
+    i64 of_salary = 0;  // an hour's share of it
     i64 billed_at = 0;  // cents an hour
     u32 pay_code = 0;   // marks that his lines bear
     std::string description, category;
