@@ -644,9 +644,9 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
         ++last;
         if (const DMA item = machine_on(last)) machines[item] += ordered(last);
     }
-    for (auto& [item, pieces] : machines) {
-        pieces = share(pieces, now, before);
-        pieces += (one_piece - pieces % one_piece) % one_piece;  // the only one that is here goes with the first kit
+    for (auto& [item, pieces] : machines) {  // those that are here go with the first kits
+        const i64 in_each = (std::abs(pieces) + std::abs(before) - 1) / std::abs(before);
+        pieces = in_each * now;
     }
     std::map<u16, i64> parts;
     for (u16 part = u16(kit + 1); part <= last; ++part) {
