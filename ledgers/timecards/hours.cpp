@@ -255,6 +255,17 @@ void Ticket::take_back_overtime(u16 line, i64 hours_before)
         for (const u16 column : columns()) remove_line({column, column}, last);
 }
 
+// More than a day has before its overtime are all the hours of that day: what was split off of fewer, or more, is in them.
+void Ticket::take_in_overtime(u16 line)
+{
+    const Work own = work(line);
+    if (own.factor() != 10 || own.hours <= own_.day_until_overtime) return;
+    u16 last = line;
+    while (is_overtime_of(line, u16(last + 1)) && !was_typed(p_.p_GL, u16(last + 1))) ++last;
+    for (; last > line; --last)
+        for (const u16 column : columns()) remove_line({column, column}, last);
+}
+
 // Asked again each time the hours are left, until the clerk agrees.
 bool Ticket::propose_overtime(u16 line)
 {
@@ -430,6 +441,8 @@ void Ticket::enter_time()
         }
         take_back_overtime(line, column == p_.p_TT ? hours_between(from, before) : hours_between(before, to));
         put_cents(p_.p_UN, line, hours_between(from, to));
+    } else if (pws->G_control & GC_CHANGED) {
+        take_in_overtime(line);
     }
     if (is_blank(text_of(p_.p_DAY, line))) enter_line_date(line);
     begin_line(line);
