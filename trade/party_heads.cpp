@@ -201,6 +201,8 @@ bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }
 
+bool is_said(const Kept& m, u16 prompt) { return m.block.typed_on.test(prompt) && !is_blank(text_of(prompt)); }
+
 static std::string due_by(const term_struct& terms, u16 invoiced)
 {
     uchar day[12];
@@ -210,7 +212,7 @@ static std::string due_by(const term_struct& terms, u16 invoiced)
 
 void show_due(const Kept& m, u16 due, const term_struct& terms, u16 invoiced)
 {
-    if (!on_screen(due) || (m.block.typed_on.test(due) && !is_blank(text_of(due)))) return;
+    if (!on_screen(due) || is_said(m, due)) return;
     set(due, due_by(terms, invoiced).c_str());
 }
 

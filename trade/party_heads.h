@@ -42,6 +42,9 @@ std::string settled_on(const Kept& m, u16 terms);
 // The same for whichever order it is on, unless the one before had said so.
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 
+// Typed since the screen was empty, and not emptied again.
+bool is_said(const Kept& m, u16 prompt);
+
 // False: nobody has typed any. Those that were meant to say a day, and say none, are told: "NETT 30" is due at once.
 bool enters_terms(Kept& m, u16 prompt);
 

@@ -85,8 +85,7 @@ void SeedBill::take_heading(MMD* order, DMA former)
     std::string terms = text_in(order, po::terms);
     if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
     // Orders stand on lines, below what the clerk has read off the vendor's bill: its discount would be lost.
-    const bool is_said = own_.typed_on.test(p_.p_TR) && !is_blank(text_of(p_.p_TR));
-    if (!terms.empty() && !is_said && !trade::is_settled_beside(*this, p_.p_TR, former)) {
+    if (!terms.empty() && !trade::is_said(*this, p_.p_TR) && !trade::is_settled_beside(*this, p_.p_TR, former)) {
         const std::string before = text_in(nullptr, p_.p_TR);
         own_.typed_on.reset(p_.p_TR);
         set(p_.p_TR, terms.c_str());
