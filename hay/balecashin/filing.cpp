@@ -87,7 +87,7 @@ bool BaleReceipt::objects(Fate fate)
 // The stack of a deposit on file whose line names an invoice now: 0 = none.
 DMA BaleReceipt::deposit_spent(u16 line) const
 {
-    const u16 own = line_on_file(p_.p_NA, line);
+    const u16 own = block.record ? line_on_file(p_.p_NA, line) : u16(0);  // a copy is not on file
     const bool was_deposit = own && !rlget(block.record, rec::cr::document, own);
     return was_deposit && rlget(nullptr, p_.p_SI, line) ? rlget(block.record, rec::cr::stack, own) : 0;
 }
