@@ -22,12 +22,13 @@ public:
     void begin_rest(u16 line) override;
     trade::PaidLines pays_lines(u16 line, MMD* filed = nullptr) const override;
 
+    void enter_name();
     void enter_stack();
     void enter_amount();  // or the words that say what it is for
 
 private:
     bool is_sold_on(u16 line, DMA stack) const;
-    bool may_stand(MMD* stack);
+    bool is_refused(MMD* stack);
     bool pays_nothing(document::Fate fate);
     bool names_ticket_alone();
     DMA deposit_spent(u16 line) const;

@@ -47,19 +47,31 @@ bool BaleReceipt::is_sold_on(u16 line, DMA stack) const
     return false;
 }
 
-bool BaleReceipt::may_stand(MMD* stack)
+// Another's; told.
+bool BaleReceipt::is_refused(MMD* stack)
 {
     const DMA owner = rlget(stack, rec::stack::customer, 1);
-    if (owner && owner == rlget(nullptr, pmt.p_NM, 0)) {
-        message(MSGF_NOTE, "Referencing a stack without an invoice\nwill create a deposit against this stack");
-        return true;
-    }
+    if (owner && owner == rlget(nullptr, pmt.p_NM, 0)) return false;
     const Record name(owner ? rcredf(dbcur, owner, gbl->namefile[dbcur]) : nullptr);
     const std::string told = name ? "Error - customer for this stack is\n(" + text_in(name, rec::name::id) + ") " +
                                         text_in(name, rec::name::full_name)
                                   : "Incorrect customer for this stack";
     message(MSGF_ATTENTION | MSGF_NOTE, told.c_str());
-    return false;
+    return true;
+}
+
+// The right dairy may be named last: its money is no deposit on the other one's hay.
+void BaleReceipt::enter_name()
+{
+    const DMA before = rlget(nullptr, pmt.p_NM, 0);
+    HayReceipt::enter_name();
+    const DMA customer = rlget(nullptr, pmt.p_NM, 0);
+    if (!customer || customer == before) return;
+    for (u16 line = 1; line <= rllin(nullptr, stack_prompt); ++line) {
+        const DMA address = rlget(nullptr, p_.p_SI, line) ? 0 : rlget(nullptr, stack_prompt, line);
+        const Record stack(address ? rcred(dbcur, address) : nullptr);
+        if (stack && is_refused(stack)) set_link(stack_prompt, line, "", 0);
+    }
 }
 
 void BaleReceipt::enter_stack()
@@ -70,9 +82,12 @@ void BaleReceipt::enter_stack()
     Record stack;
     if (trade::enter_stack(*this, {}, stack) != Entry::chosen || !stack) return;
     if (is_sold_on(line, stack->MMD_RCD->RCD_mlDMA)) return propose_anew(line);
-    if (may_stand(stack)) return;
-    set_link(stack_prompt, line, "", 0);
-    go_to(pws, stack_prompt, line);
+    if (is_refused(stack)) {
+        set_link(stack_prompt, line, "", 0);
+        go_to(pws, stack_prompt, line);
+    } else {
+        message(MSGF_NOTE, "Referencing a stack without an invoice\nwill create a deposit against this stack");
+    }
 }
 
 }  // namespace balecashin
