@@ -322,7 +322,8 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
     read_goods(document);
     std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
     if (!is_invoiced)
-        for (Line& line : sheet.lines) line.quantity = line.left;
+        for (Line& line : sheet.lines)
+            if (!line.quantity.empty()) line.quantity = line.left;  // remarks have none
     std::erase_if(sheet.lines, [=](const Line& line) {  // remarks are read by whoever packs
         return (by_place || !line.item.empty()) && (line.quantity.empty() || line.quantity == "0");
     });
