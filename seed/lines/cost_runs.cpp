@@ -765,10 +765,12 @@ std::vector<Seed> CostRuns::give_back(MMD* invoice, std::vector<SeedMove> before
                         one.done.worth = one.done.worth - part->second.worth;
             }
             const auto cost = [&](const std::vector<SeedMove>& of) {
-                return cost_when_sold(dbcur_, of, back.seed, back.done.quantity).value_or(Worth());
+                return cost_when_sold(dbcur_, of, back.seed, back.done.quantity);
             };
+            const std::optional<Worth> is = cost(now), was = cost(before);
+            if (!is || !was) continue;  // none of it is on the invoice: it costs what it usually does
             const Worth has = back.done.worth + later_cost_in(stock(back.seed), back),
-                        more = or_nothing(has + cost(now) - cost(before), back.done.quantity) - has;
+                        more = or_nothing(has + *is - *was, back.done.quantity) - has;
             const bool stays = is_closed_on(told_of(dbcur_, back, credit));
             if (stays && sum(more)) closed_.insert(text_in(credit, 1));
             if (put(back, more, stays)) changed.push_back(back.seed);
@@ -1074,6 +1076,16 @@ static bool has_never_had_any(u16 dbcur, const Seed& seed)
     return !has_moved;
 }
 
+// What it usually costs: as the variety says, else as the newest of its lots that costs something.
+static UnitPrice usual_cost(u16 dbcur, const Seed& seed)
+{
+    UnitPrice cost = cost_of_others(dbcur, seed, {});
+    const Record variety = stocked_variety(dbcur, seed.variety);
+    for (u16 line = 1; !cost && variety && line <= rllin(variety, rec::variety::lots); ++line)
+        cost = unit_cost_of({seed.variety, rlget(variety, rec::variety::lots, line)}, measure_of(seed));
+    return cost;
+}
+
 void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
 {
     const Record invoice(address ? rcred(dbcur, address) : nullptr);
@@ -1095,7 +1107,7 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
             line.posted = sum(*cost);
             std::ranges::copy(*cost, std::begin(line.shares));
         } else if (has_never_had_any(dbcur, line.seed))
-            line.posted = price_of_all(cost_of_others(dbcur, line.seed, {}), Quantity(*own));
+            line.posted = price_of_all(usual_cost(dbcur, line.seed), Quantity(*own));
     }
 }
 
