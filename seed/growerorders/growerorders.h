@@ -87,6 +87,7 @@ public:
     void enter_day() { enter_order_day(*this, {p_.p_SD}); }
     void enter_name();
     void enter_other_name();
+    void leave_number_typed();
     void enter_terms();
     void enter_crop_year();
     void enter_account();

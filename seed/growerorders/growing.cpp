@@ -53,6 +53,7 @@ void SeedOrder::enter_pool()
 void SeedOrder::enter_sales_order()
 {
     if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    leave_number_typed();
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     const std::string typed(ctext(pws->G_kout).line());
     const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->soix1[dbcur], typed.c_str());

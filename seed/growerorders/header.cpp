@@ -74,6 +74,7 @@ void SeedOrder::take_name(u16 line)
 void SeedOrder::enter_other_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
+    leave_number_typed();
     DMA chosen;
     if (document::enter_name(pws, LK_EMPTY_OK, 0, chosen) != Entry::chosen || pws->G_prompt != p_.p_PR) return;
     if (const Record name(rcredf(dbcur, chosen, rec::name::file)); name)
