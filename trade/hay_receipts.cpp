@@ -34,7 +34,8 @@ u16 HayReceipt::line_for_rest(i64 missing) const
     const LineRun run = p_.lines();
     const u16 current = pws->G_prompt >= run.first && pws->G_prompt <= run.last ? pws->G_fldlin : u16(0);
     for (u16 line = line_count(run); line; --line)
-        if (line != current && cents_at(p_.p_NA, line) && keeps_money(*this, line)) return line;
+        if (line != current && cents_at(p_.p_NA, line) && keeps_money(*this, line) && (missing < 0 || takes_rest(line)))
+            return line;
     return missing < 0 && current > 1 && keeps_money(*this, current) && cents_at(p_.p_NA, 1) + missing >= 0 ? u16(1)
                                                                                                             : u16(0);
 }

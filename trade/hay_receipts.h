@@ -26,6 +26,7 @@ public:
     bool keeps_rest() const override;
     bool corrects_received(u16 line) const override;
     bool is_overspent() const override;
+    virtual bool takes_rest(u16) const { return true; }  // what the other lines leave
 
 private:
     u16 line_for_rest(i64 missing) const;

@@ -20,6 +20,7 @@ public:
     bool take_back(document::Fate fate) override;
     void placed(const trade::Invoice& invoice, u16 line) override;
     void begin_rest(u16 line) override;
+    bool takes_rest(u16 line) const override;
     trade::PaidLines pays_lines(u16 line, MMD* filed = nullptr) const override;
 
     void enter_name();
@@ -31,7 +32,7 @@ private:
     bool is_refused(MMD* stack);
     bool pays_nothing(document::Fate fate);
     bool names_ticket_alone();
-    DMA deposit_spent(u16 line) const;
+    DMA spent_deposit(u16 line) const;
 };
 
 void ini();

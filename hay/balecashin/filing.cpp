@@ -84,18 +84,21 @@ bool BaleReceipt::objects(Fate fate)
 
 // ---- Deposits
 
-// The stack of a deposit on file whose line names an invoice now: 0 = none.
-DMA BaleReceipt::deposit_spent(u16 line) const
+// The stack of a deposit on file whose line names an invoice now: this one, or the next above. 0 = none.
+DMA BaleReceipt::spent_deposit(u16 line) const
 {
-    const u16 own = block.record ? line_on_file(p_.p_NA, line) : u16(0);  // a copy is not on file
-    const bool was_deposit = own && !rlget(block.record, rec::cr::document, own);
-    return was_deposit && rlget(nullptr, p_.p_SI, line) ? rlget(block.record, rec::cr::stack, own) : 0;
+    for (; block.record && line; --line) {
+        const u16 own = line_on_file(p_.p_NA, line);
+        if (!own || rlget(block.record, rec::cr::document, own) || !rlget(nullptr, p_.p_SI, line)) continue;
+        if (const DMA stack = rlget(block.record, rec::cr::stack, own)) return stack;
+    }
+    return 0;
 }
 
 // The stack said what the money was put down for, not that it pays the hay alone: hauling would stay open.
 void BaleReceipt::placed(const Invoice&, u16 line)
 {
-    if (const DMA stack = deposit_spent(line); stack && rlget(nullptr, stack_prompt, line) == stack)
+    if (const DMA stack = spent_deposit(line); stack && rlget(nullptr, stack_prompt, line) == stack)
         set_link(stack_prompt, line, "", 0);
 }
 
@@ -103,10 +106,16 @@ void BaleReceipt::placed(const Invoice&, u16 line)
 void BaleReceipt::begin_rest(u16 line)
 {
     HayReceipt::begin_rest(line);
-    DMA spent = 0;
-    for (u16 above = 1; above < line && !spent; ++above) spent = deposit_spent(above);
+    const DMA spent = spent_deposit(u16(line - 1));
     if (const Record stack = spent ? Record(rcred(dbcur, spent)) : Record())
         set_link(stack_prompt, line, text_in(stack, rec::stack::number).c_str(), spent);
+}
+
+// ... and no deposit on another stack that came with it.
+bool BaleReceipt::takes_rest(u16 line) const
+{
+    const DMA spent = spent_deposit(pws->G_fldlin);
+    return !spent || rlget(nullptr, stack_prompt, line) == spent;
 }
 
 bool BaleReceipt::write_own()
