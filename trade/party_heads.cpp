@@ -193,9 +193,9 @@ bool enters_terms(Kept& m, u16 prompt)
 
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
 {
+    if (is_said(m, terms)) return true;
     const std::string now = text_in(nullptr, terms);
     if (!(terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD))) return false;
-    if (m.block.typed_on.test(terms)) return true;
     if (!m.block.record) return false;
     const Record former(former_order ? rcred(m.dbcur, former_order) : nullptr);
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;

@@ -39,7 +39,8 @@ void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. All that he has said
 // stays unless it was about somebody else. Empty: on his terms.
 std::string settled_on(const Kept& m, u16 terms);
-// The same for whichever order it is on, unless the one before had said so.
+// The same for whichever order it is on, unless the one before had said so. Terms that the clerk has read off a vendor's
+// bill stay, too: its discount would be lost.
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 
 // Typed since the screen was empty, and not emptied again.

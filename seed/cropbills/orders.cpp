@@ -84,8 +84,7 @@ void SeedBill::take_heading(MMD* order, DMA former)
     const i32 code = fixget<i32>(order, po::terms_code);
     std::string terms = text_in(order, po::terms);
     if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
-    // Orders stand on lines, below what the clerk has read off the vendor's bill: its discount would be lost.
-    if (!terms.empty() && !trade::is_said(*this, p_.p_TR) && !trade::is_settled_beside(*this, p_.p_TR, former)) {
+    if (!terms.empty() && !trade::is_settled_beside(*this, p_.p_TR, former)) {
         const std::string before = text_in(nullptr, p_.p_TR);
         own_.typed_on.reset(p_.p_TR);
         set(p_.p_TR, terms.c_str());
