@@ -209,6 +209,7 @@ private:
     bool is_of_order(u16 line) const override { return rlget(nullptr, p_.p_PO, line); }
 
     // To the record
+    std::string sale_text(MMD* invoice) const;
     void show_links(MMD* bill);
     void store_own(MMD* bill) const;
     Record typed_bill() const;  // as it would be filed now; null: it changes nothing that was filed

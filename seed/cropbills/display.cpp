@@ -41,6 +41,14 @@ void SeedBill::show_own()
     own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
 }
 
+// A sale for which it was bought: "7101, Prairie Farm Supply".
+std::string SeedBill::sale_text(MMD* invoice) const
+{
+    const Record entry = entry_of(dbcur, invoice);
+    const std::string customer = entry ? linked_name(dbcur, entry, rec::tj::name) : "";
+    return text_in(invoice, 1) + (customer.empty() ? "" : ", " + customer);
+}
+
 void SeedBill::show_links(MMD* bill)
 {
     for (u16 line = 1; line <= rllin(bill, pi::order); ++line)
@@ -52,10 +60,8 @@ void SeedBill::show_links(MMD* bill)
         for (u16 i = 1; on_screen(prompt_number) && i <= rllin(bill, u16(relation)); ++i) {
             const Record other = linked(dbcur, bill, u16(relation), i);
             if (!other) continue;
-            const Record entry = relation == pi::sales ? entry_of(dbcur, other) : Record();
-            const std::string customer = entry ? linked_name(dbcur, entry, rec::tj::name) : "";
-            set_link(prompt_number, ++shown, (text_in(other, 1) + (customer.empty() ? "" : ", " + customer)).c_str(),
-                     other->MMD_RCD->RCD_mlDMA);
+            const std::string text = relation == pi::sales ? sale_text(other) : text_in(other, 1);
+            set_link(prompt_number, ++shown, text.c_str(), other->MMD_RCD->RCD_mlDMA);
         }
     }
 }

@@ -696,11 +696,11 @@ void SeedBill::enter_sales()
     if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     const std::string typed(ctext(pws->G_kout).line());
+    if (const Record before(rcred(dbcur, rlget(nullptr, column, line))); before && typed == sale_text(before))
+        return;  // he only went over it again
     const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], typed.c_str());
     const Record invoice(found ? rcred(dbcur, found) : nullptr);
-    const Record entry = invoice ? entry_of(dbcur, invoice) : Record();
-    const std::string customer = entry ? linked_name(dbcur, entry, rec::tj::name) : "";
-    set_link(column, line, (typed + (customer.empty() ? "" : ", " + customer)).c_str(), found);
+    set_link(column, line, invoice ? sale_text(invoice).c_str() : typed.c_str(), found);
     if (!invoice && !typed.empty()) message(MSGF_TIMED, "Invoice not found");
 }
 
