@@ -77,6 +77,7 @@ private:
     DMA usual_place() const override { return own_.place; }
     bool shares_boxes() const override { return own_.box_pricing; }
     void take_column(u16 column, u16 line);
+    bool has_own_price(u16 line) const;
     Shared terms_for_any(u16 line) const;
     void take_ordered(u16 line);
     void follow_kit(u16 part, i64 before) override;

@@ -3,6 +3,7 @@
 #include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
 #include "../../trade/invoices.h"
+#include "../../trade/special_prices.h"
 #include "layouts.h"
 #include "rec/inv.h"
 
@@ -130,7 +131,7 @@ void Order::enter_item()
         !before && has_gone(line) && decimals_in(text_of(p_.p_ND, line)) != 0 && is_blank(text_of(p_.p_KT, line));
     if (!is_named_later) open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
-    if (share_out_category(line)) show_total();
+    if (share_out_category(line, has_own_price(line) ? Shared::as_agreed : Shared::as_usual)) show_total();
 }
 
 // ---- What is typed
@@ -145,11 +146,19 @@ void Order::double_line()
         set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
 }
 
+// Of this customer alone: what he pays for any of a category he pays for each.
+bool Order::has_own_price(u16 line) const
+{
+    const Record item = item_at(line), buyer = customer();
+    return item && buyer && !special_price(buyer, item, dttos(text_of(p_.p_DT))).price.empty();
+}
+
 // What was typed, or agreed on an order that was filed, as the price of any of a category is that of each.
 Order::Shared Order::terms_for_any(u16 line) const
 {
     const Record item = item_at(line);
-    const bool is_usual = !item || !leads_category(item) || (!own_.record && usual_lines()[line - 1u].price);
+    const bool is_usual = !item || !leads_category(item) ||
+                          (!own_.record && !has_own_price(line) && usual_lines()[line - 1u].price);
     return is_usual ? Shared::as_usual : Shared::as_agreed;
 }
 
