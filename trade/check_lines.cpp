@@ -247,7 +247,8 @@ void keep_rest(Posted& m, u16 line, i64 more)
     put_cents(b.pmt.p_AM, line, rest);
     note_proposed(b.pmt.p_AM, line);
     propose(b.pmt.p_DS, line, on_account);
-    set_account(b.pmt.p_IA, line, b.is_AP ? b.glap : b.glvendgross);
+    const GL prepaid = prepaid_on_file(m);
+    set_account(b.pmt.p_IA, line, prepaid.gl ? prepaid : b.is_AP ? b.glap : b.glvendgross);
     compute_line(m, b.pmt.p_AM, line);
 }
 

@@ -470,6 +470,17 @@ GL where_unapplied(const Posted& m, const Payments& p, i64 amount)
     return {};
 }
 
+GL prepaid_on_file(const Posted& m)
+{
+    MMD* const payment = m.block.record;
+    for (u16 line = 1; payment && line <= fdlin(payment, rec::cd::line); ++line) {
+        const GL kept = account_posted({payment, m.block.entry}, rec::cd::line, line);
+        if (!rlget(payment, rec::cd::document, line) && account_type(m.dbcur, kept.gl) & rec::gl::f_prepayment)
+            return kept;
+    }
+    return {};
+}
+
 OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
 {
     constexpr u16 flags_column = 3;

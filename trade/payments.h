@@ -218,6 +218,9 @@ OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, con
 bool leaves_open(const Posted& m, const Payments& p, u16 kind);
 // What was paid twice, or ahead of what never came, lies where it was left then. Empty: nothing was.
 GL where_unapplied(const Posted& m, const Payments& p, i64 amount);
+// Where prepayments have an account of their own, what an invoice leaves of one stays there. Nothing: the payment on file
+// has none.
+GL prepaid_on_file(const Posted& m);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there

@@ -176,22 +176,11 @@ bool keeps_money(const Posted& m, u16 line)
 
 void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
 
-// Where prepayments have an account of their own, what an invoice leaves of one stays there.
-GL Receipt::prepaid_on_file() const
-{
-    for (u16 line = 1; block.record && line <= fdlin(block.record, rec::cr::line); ++line) {
-        const GL kept = account_posted({block.record, block.entry}, rec::cr::line, line);
-        if (!rlget(block.record, rec::cr::document, line) && account_type(dbcur, kept.gl) & rec::gl::f_prepayment)
-            return kept;
-    }
-    return {};
-}
-
 // Income typed for something that was sold is none of it.
 void Receipt::begin_rest(u16 line)
 {
     set_line(p_.p_DS, line, unapplied);
-    if (const GL prepaid = prepaid_on_file(); prepaid.gl) return set_account(p_.p_IA, line, prepaid);
+    if (const GL prepaid = prepaid_on_file(*this); prepaid.gl) return set_account(p_.p_IA, line, prepaid);
     const GL usual = account_without_invoice(*this, cents_at(p_.p_RA, 0) < 0);
     set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
 }

@@ -128,7 +128,6 @@ public:
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
     virtual void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
-    GL prepaid_on_file() const;         // the account where it lies; none: on that of what is owed
     void pay_own_parts();               // of the bills on the lines, with whom they are set off now
 
     // Prompts
