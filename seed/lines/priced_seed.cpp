@@ -215,9 +215,11 @@ void PricedSeed::set_stock_accounts(u16 line)
             set_account(of.column, line, *usual);
 }
 
+// In the profit center of the lines above, where its own names none.
 GL PricedSeed::income_of(const Seed& seed) const
 {
-    return terms_.customer_income.gl ? terms_.customer_income : account_of(m_.dbcur, seed, SeedAccount::sale);
+    const GL own = terms_.customer_income.gl ? terms_.customer_income : account_of(m_.dbcur, seed, SeedAccount::sale);
+    return own.pc1 ? own : with_centres(terms_.income, own);
 }
 
 GL PricedSeed::usual_income(u16 line) const
