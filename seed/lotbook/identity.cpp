@@ -232,7 +232,7 @@ void Lot::enter_other_lot()
     if (!typed.empty()) {
         if (typed.find('.') == typed.npos) cpn(("." + typed).c_str(), pws->G_kout, 2049);
         const bool in_variety = column != p_.p_OL && column != p_.p_BRL;
-        choose_seed(LK_ALONE | LK_THIS_ONLY | LK_EMPTY_OK, in_variety || !has_star ? variety() : 0, lot);
+        choose_seed(LK_ALONE | LK_THIS_ONLY | LK_EMPTY_OK, in_variety ? variety() : 0, lot);
     }
     if (!lot && (looks || has_star)) lot = before;
     const char* const refusal = why_not_related(column, lot);
