@@ -232,6 +232,8 @@ void Invoice::enter_seed_order()
     } else {
         read_tax_of_place();
         price_usual_lines(usual);  // as it was agreed
+        for (u16 line = 1; line <= usual.size(); ++line)
+            if (usual[line - 1u].tax && own_.terms.taxable != 'N') take_agreed(line, seed_at(line));
     }
     show_total();
 }

@@ -230,13 +230,12 @@ GL PricedSeed::usual_income(u16 line) const
     return terms_.masked(agreed && krt_is_on_file(m_.dbcur, agreed->income.gl) ? agreed->income : income_of(seed));
 }
 
-// As it was agreed with the price. What comes back is taxed as it was sold, also when he pays no tax by now.
+// What comes back is taxed as it was sold, also when he pays no tax by now.
 char PricedSeed::usual_tax(u16 line) const
 {
-    const char usual = PricedLines::usual_tax(line);
     const Seed seed = DatabaseIsSeedCompany() ? seed_at(line) : Seed();
     const auto agreed = seed.variety ? agreed_price(line, seed, measure_at(line)) : std::nullopt;
-    return agreed && agreed->taxable && (agreed->comes_back || usual != 'N') ? agreed->taxable : usual;
+    return agreed && agreed->comes_back && agreed->taxable ? agreed->taxable : PricedLines::usual_tax(line);
 }
 
 std::optional<GL> PricedSeed::usual_goods_account(const GoodsColumn& of, u16 line) const
