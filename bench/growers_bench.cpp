@@ -1,5 +1,6 @@
 // Five hundred growers with twenty deliveries each are settled in one go.
 #include "host.h"
+#include "day_texts.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
@@ -53,7 +54,7 @@ void harvest()
         Record contract(rcalc(0, po::file));
         fdput(contract, po::number, 1, ("Q" + std::to_string(1000 + n)).c_str());
         fdput(contract, po::codes, 1, "5");
-        fdput(contract, po::crop_year, 1, "2026");
+        fdput(contract, po::crop_year, 1, std::to_string(year_of(gbl->G_sys_date)).c_str());
         rlput(contract, po::vendor, 1, another_grower(grower, n));
         fdput(contract, po::share, 1, "10000");
         fdput(contract, po::grower_flags, 1, "3");
