@@ -193,7 +193,7 @@ bool enters_terms(Kept& m, u16 prompt)
 
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
 {
-    if (is_said(m, terms)) return true;
+    if (is_said(m, terms) && !terms_of_sale(text_of(terms)).empty()) return true;  // CRMEMO alone says nothing of when
     const std::string now = text_in(nullptr, terms);
     if (!(terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD))) return false;
     if (!m.block.record) return false;
