@@ -246,6 +246,7 @@ private:
 
     // Seed
     void enter_seed_order();
+    std::string told_of_seed_order() const;
     const trade::OpenOrder& open_orders() const;
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);

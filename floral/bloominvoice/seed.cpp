@@ -181,6 +181,21 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
                            {krt_link_on_file(order, so::account, found), rlget(order, so::pc1, found)}};
 }
 
+// Of other goods it is told, too: who doesn't name the order has sent its seed, and the next one sends it again.
+std::string Invoice::told_of_seed_order() const
+{
+    std::string told;
+    const std::set<DMA> sold = seed::links_in(nullptr, p_.p_IN);
+    const DMA party = sold.empty() ? 0 : rlget(nullptr, p_.p_NM, 0);
+    for (Walk his(dbcur, party ? gbl->soix2[dbcur] : nullptr, party); const DMA at : his) {
+        const Record order(rcredf(dbcur, at, so::file));
+        if (order && !(fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote)))
+            told = seed::told_if_open(dbcur, order, so::variety, so::quantity, sold);
+        if (!told.empty()) break;
+    }
+    return told;
+}
+
 void Invoice::enter_seed_order()
 {
     if (change_refused(*this)) return;

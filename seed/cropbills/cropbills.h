@@ -90,6 +90,7 @@ public:
     i32 search_own(const Filed& filed, u16 prompt) override;
 
     bool refuses() override;
+    std::string told_as_filed() const override { return order_beside_; }
     bool is_overtaken() const override;
     const char* says_nothing() const override;
     bool objects(Fate fate) override;
@@ -223,6 +224,8 @@ private:
     bool lacks_lot();
     bool has_others_order();
     bool refuses_orders_drawn_on();
+    std::string told_of_order() const;
+    std::string order_beside_;  // that has the same seed open, as it is told
     void part_rest(u16 line, i64 missing);
     bool is_as_weighed(u16 line, std::span<const seed::Unbilled> loads) const;
     i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;

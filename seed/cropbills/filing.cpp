@@ -508,6 +508,27 @@ bool SeedBill::repeats_stock()
     return false;
 }
 
+// A new bill names none, so that it stays open. What was in stock already hasn't come on one.
+std::string SeedBill::told_of_order() const
+{
+    std::set<DMA> billed;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (!(btflag(text_of(p_.p_LC, line)) & seed::f_not_here)) billed.insert(rlget(nullptr, p_.p_IN, line));
+    billed.erase(0);
+    const bool may_miss = !own_.record && !billed.empty() && seed::links_in(nullptr, p_.p_PO).empty();
+    std::string told;
+    constexpr u16 open = 0;
+    for (Walk his(dbcur, may_miss && cents_at(p_.p_TT, 0) >= 0 ? gbl->poix2[dbcur] : nullptr,
+                  rlget(nullptr, p_.p_NM, 0), open);
+         const DMA at : his) {
+        const Record order(rcredf(dbcur, at, po::file));
+        if (order && !CheckFlagString(fdget(order, po::codes, 1), "0,1,5"))
+            told = seed::told_if_open(dbcur, order, po::variety, po::open_quantity, billed);
+        if (!told.empty()) break;
+    }
+    return told;
+}
+
 bool SeedBill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -545,6 +566,7 @@ bool SeedBill::refuses()
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);
+    order_beside_ = told_of_order();
     return false;
 }
 

@@ -12,6 +12,7 @@
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
+#include "rec/seed_po.h"
 #include "rec/variety.h"
 
 namespace seed
@@ -513,6 +514,17 @@ std::set<DMA> links_in(MMD* record, u16 relation)
     for (u16 line = 1; line <= rllin(record, relation); ++line) links.insert(rlget(record, relation, line));
     links.erase(0);
     return links;
+}
+
+std::string told_if_open(u16 dbcur, MMD* order, u16 varieties, int open, const std::set<DMA>& on_document)
+{
+    std::set<DMA> masters;
+    for (const DMA variety : on_document) masters.insert(master_of(dbcur, variety));
+    for (u16 line = 1; line <= rllin(order, varieties); ++line)
+        if (trade::quantity_in(fdget(order, open, line)) > 0 &&
+            masters.contains(master_of(dbcur, rlget(order, varieties, line))))
+            return ". Order " + text_in(order, rec::seed_po::number) + " is still open for the same";
+    return {};
 }
 
 }  // namespace seed

@@ -103,5 +103,8 @@ bool stay_packed(u16 dbcur, std::span<const DMA> lots, const char* unsaid = "");
 void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt);
 std::set<DMA> links_in(MMD* record, u16 relation);
 
+// For who files a document that doesn't name this order: some of its seed is open there, under whatever name.
+std::string told_if_open(u16 dbcur, MMD* order, u16 varieties, int open, const std::set<DMA>& on_document);
+
 }  // namespace seed
 #pragma GCC visibility pop
