@@ -342,7 +342,9 @@ Reading read_order(u16 dbcur, const Arrived& order)
             "    \r  \r  ");
         return set_aside();
     }
-    // What was accepted last asks about its invoice in a moment, and the key meant for that would answer this offer.
+    // What was accepted last asks about its invoice in a moment, and the key meant for that would answer this offer. It may
+    // have waited for the items that came with this one: entered together, the older of two could take the newer one's place.
+    if (lacks_items()) make_nursery_so();
     if (is_any_under_way()) return Reading::waits;
     if (!from) {
         krt_tell_user(
