@@ -4,6 +4,7 @@
 #include "new_files.h"
 #include "partners.h"
 #include "readers.h"
+#include "rec/item_po.h"
 #include "rec/name.h"
 #include "sending.h"
 #include "unseen.h"
@@ -141,12 +142,22 @@ std::string send(u16 dbcur, MMD* record)
     return pf_send(&file, why, sizeof why) ? "" : why;
 }
 
+// Its customer has cancelled it before it was on its way: no nursery is to grow for nobody.
+bool is_cancelled(u16 dbcur, MMD* waiting)
+{
+    if (fixget<u16>(waiting, message::kind) != message::k_order) return false;
+    const DMA order = find_text(dbcur, gbl->poix1[dbcur], document::text_in(waiting, message::about).c_str());
+    const Record record(rcred(dbcur, order));
+    return !record || fixget<u16>(record, item_po::status) & item_po::f_void;
+}
+
 // Each is a commit of its own. False: it waits, or another station that has the record is sending it.
 bool send_one(u16 dbcur, DMA address, std::string& why)
 {
     Record record(rcredl(dbcur, address));
     if (!record || fixget<u16>(record, message::state) != message::s_waiting) return false;
-    if (newest_of(dbcur, address, record) != address) return rcdel(dbcur, record.release()), krt_commit() != 0;
+    if (newest_of(dbcur, address, record) != address || is_cancelled(dbcur, record))
+        return rcdel(dbcur, record.release()), krt_commit() != 0;
     const DMA partner = rlget(record, message::partner, 1);
     why = send(dbcur, record);
     const bool has_arrived = why.empty();
