@@ -65,5 +65,7 @@ static const krt_export table[] = {
     SERVICE(59, lot_germinates),
     SERVICE(60, lot_cost),
     SERVICE_AS(61, "lotbook_mmd", Shared::next_record),
+    SERVICE(62, lot_part),
+    SERVICE(63, lot_treatment),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -262,6 +262,8 @@ i64 lot_purity(DMA lot);
 i64 lot_germination(DMA lot);
 i64 lot_germinates(DMA lot);  // with the hard seeds, as the screens show it
 const char* lot_tested(DMA lot);
+const char* lot_part(DMA lot, u16 n);  // of a blend: "58.80 % Valley Green, germinates 95.00 %"; empty: no more
+const char* lot_treatment(DMA lot);
 u16 lot_is_of(DMA lot, ctext variety);  // by any of its names; an empty one is that of all
 u32 put_lots_to_sleep(u16 until);       // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop

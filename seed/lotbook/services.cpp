@@ -2,6 +2,7 @@
 #include "lotbook.h"
 #include "host.h"
 #include "seedfind.h"
+#include "../lines/codes.h"
 #include "../lines/germination.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -110,6 +111,28 @@ i64 lot_germinates(DMA lot)
     return seed::germination_of(dbcur, Record(rcredf(dbcur, lot, rl::file)));
 }
 const char* lot_tested(DMA lot) { return result(said_of(lot, rl::germ_date)); }
+
+const char* lot_part(DMA lot, u16 n)
+{
+    const Record whole = seed::whole_lot(get_thread_dbcur(), lot);
+    const std::vector<std::string> names = whole ? texts_in(whole, rl::t_mn) : std::vector<std::string>();
+    // Lots of one variety that were put together are none.
+    const bool is_blend = std::ranges::any_of(names, [&](auto& name) { return name != names[0]; });
+    if (!is_blend || !n || n > names.size()) return result("");
+    const auto percent = [&](int field) {
+        const std::string cents = text_in(whole, field, n);
+        return cents.empty() ? cents : reinterpret_cast<const char*>(decimal(cents.c_str(), 2)) + std::string(" %");
+    };
+    const std::string germinates = percent(rl::mix_germination);
+    return result(percent(rl::mix_purity) + " " + names[n - 1u] +
+                  (germinates.empty() ? "" : ", germinates " + germinates));
+}
+
+const char* lot_treatment(DMA lot)
+{
+    const std::string with = said_of(lot, rl::treatment);
+    return result(seed::says_none(with) ? "" : with);
+}
 
 u16 lot_is_of(DMA lot, ctext variety)
 {
