@@ -117,6 +117,7 @@ bool is_money_said(const Prompts& p, u16 line)
 }
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
+void share_received(Posted& m);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -264,6 +265,7 @@ void Receipt::enter_amount()
         own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
         if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
         keep_worth(*this, p_.p_RA, 0);
+        share_received(*this);
         update_unapplied_line(*this, true);
         take_back_unapplied(*this);
         return;
@@ -584,6 +586,31 @@ void spend_on_those_above(Posted& m, u16 credit)
         if (!invoice || invoice.purchase || invoice.is_memo() || open_amount(m, payments(), invoice) <= 0) continue;
         apply_anew(m, invoice, line);
     }
+}
+
+// On file nobody knows who has said what each invoice gets. A single one gets what came, where it had no discount.
+void pay_single_on_file(Posted& m)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, 1));
+    const i64 came = worth_of(p.p_RA, 0), stands = worth_of(p.p_AM, 1);
+    if (!invoice || line_count(p.lines()) > 1 || came <= 0 || stands <= 0 || cents_at(p.p_DA, 1)) return;
+    put_worth(m, p.p_AM, 1, std::min(came, std::max(open_amount(m, payments(), invoice), i64()) + stands));
+    LineMoney(m, payments(), 1, 0).from_amount();
+}
+
+// What came was put right, or typed behind the invoices: they get what they would have got of it at once.
+void share_received(Posted& m)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    if (m.block.record) return pay_single_on_file(m);
+    SharedBelow{m, 0};
+    u16 line = rllin(nullptr, p.p_SI);
+    while (line && (!rlget(nullptr, p.p_SI, line) || !cents_at(p.p_NA, line))) --line;
+    if (!line || is_money_said(p, line)) return;
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
+    settle_cents(m, invoice, line);
+    set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
 }
 
 struct PaidByCheck {
