@@ -180,9 +180,13 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, Quantity quantity, ctex
     return answer;
 }
 
+// Another item is sold for the same job, or for none: the job that was typed last is for the lines below it.
 void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
 {
-    set_line_account(line, income_of_line(line, answer.income));
+    const GL before = account_at(c_.p_AC, line);
+    GL account = income_of_line(line, answer.income);
+    if (before.gl) account.job = before.job;
+    set_line_account(line, account);
 }
 
 // The price, cost, account and tax of an item on a line. What was typed there by hand is replaced only when the item is
@@ -207,11 +211,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
         if (cost || (is_new && code != PART_OF_WHOLE)) put_cost(c_.p_UC, line, cost, "0");
         note_proposed(c_.p_UC, line);
     }
-    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) {
-        const DMA job = account_at(c_.p_AC, line).job;
-        set_income_account(line, answer);
-        stay_with_job(c_.p_AC, line, job);
-    }
+    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
         const char letter[] = {taxed(terms_, item, answer), 0};
         set_line(c_.p_TX, line, letter);
