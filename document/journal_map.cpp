@@ -141,14 +141,30 @@ DMA JournalMap::file(Posted& m, u16 day, u16 flags)
     if (!expects(entries.list(), "a document has a place for its entries")) return 0;
     const DMA document = entries.list()->MMD_RCD->RCD_mlDMA;
     Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), document, flags};
-    if (!second) heading.before = std::exchange(m.block.entry, nullptr);
     JournalMap all = *this;  // no reversal turns that around
-    if (!second) m.post_further(all);
+    if (!second) {
+        m.post_further(all);
+        heading.before = std::exchange(m.block.entry, nullptr);
+    }
     const DMA entry = all.file(heading, &m);
     if (entry)
         rlput(entries.list(), POSTED_ENTRIES, second ? std::max<u16>(2, u16(entries.count() + 1)) : u16(1), entry);
     m.block.entry_address = entry;
     return entries.write() ? entry : 0;
+}
+
+// What is added to a document on file stands where the rest of it does, and no other centre gets that because a word was
+// corrected.
+static DMA centre_on_file(MMD* entry)
+{
+    const DMA first = rlget(entry, rec::tj::pc, 1);
+    bool is_one = true;
+    for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line) {
+        const DMA centre = rlget(entry, rec::tj::pc, line);
+        if (!centre) return 0;
+        is_one &= centre == first;
+    }
+    return is_one ? first : gbl->G_default_PC.load();
 }
 
 GL centres_of(const Posted& m)
@@ -158,7 +174,7 @@ GL centres_of(const Posted& m)
         DMA* const parts[] = {&header.pc1, &header.pc2, &header.pc3, &header.pc4, &header.job};
         for (u16 i = 0; i < std::size(parts); ++i) *parts[i] = rlget(nullptr, u16(m.pmt.p_PC + i), 0);
     }
-    if (!header.pc1) header.pc1 = gbl->G_default_PC;
+    if (!header.pc1) header.pc1 = m.block.entry ? centre_on_file(m.block.entry) : gbl->G_default_PC.load();
     return header;
 }
 
