@@ -200,10 +200,13 @@ void BoughtLines::take_ordered_lines(MMD* order)
 void BoughtLines::open_item(MMD* item, const Goods& goods, u16 line)
 {
     set_line(bought_columns().words, line, fdget(item, rec::inv::description, 1));
-    UnitPrice cost(fixget<i64>(item, rec::inv::cost));
-    if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor)) cost = UnitPrice(share(cost, factor, one_piece));
-    put_exact_price(bought_columns().cost, line, cost);
-    show_amount(line);
+    if (is_blank(text_of(bought_columns().cost, line))) {
+        UnitPrice cost(fixget<i64>(item, rec::inv::cost));
+        if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor))
+            cost = UnitPrice(share(cost, factor, one_piece));
+        put_exact_price(bought_columns().cost, line, cost);
+        show_amount(line);
+    }
     if (rlget(nullptr, bought_columns().account, line)) return;
     propose_account(bought_columns().account, line, account_of_goods(m_.dbcur, item, goods));
 }
@@ -257,9 +260,9 @@ void BoughtLines::enter_item()
     const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
     const UnitPrice agreed =
         any && is_other && stands_for(any, item) ? price_at(bought_columns().cost, line) : UnitPrice();
-    if (is_other)
-        for (const u16 column : {bought_columns().words, bought_columns().cost, bought_columns().amount})
-            set_line(column, line, "");
+    if (is_other) set_line(bought_columns().words, line, "");
+    if (is_other && before)  // else the vendor's price was typed before the goods were named
+        for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
     const DMA job = account_at(bought_columns().account, line).job;
     const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);
     if (is_other && !has_own_account) set_account(bought_columns().account, line, {});
