@@ -175,10 +175,12 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
         for (const u16 column : same_when_alone) copy(column);
         if (on_screen(p_.p_JBD)) rlput(nullptr, p_.p_JBD, added, rlget(nullptr, p_.p_JBD, line));
     }
+    const bool is_typed = !left && was_typed(p_.p_UN, line);
     rlput(nullptr, p_.p_CA, added, rlget(nullptr, p_.p_CA, line));
     for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(p_.p_GL + i), added, rlget(nullptr, u16(p_.p_GL + i), line));
     put_cents(p_.p_UN, line, left);
     put_cents(p_.p_UN, added, hours);
+    if (is_typed) note_typed(p_.p_UN, added);
     put_cents(p_.p_RT, added, share(before.rate, factor, before.factor()));
     set_line(p_.p_CD, added, flagtb(pay_code));
     value(line);
@@ -255,13 +257,42 @@ void Ticket::take_back_overtime(u16 line, i64 hours_before)
         for (const u16 column : columns()) remove_line({column, column}, last);
 }
 
-// More than a day has before its overtime are all the hours of that day: what was split off of fewer, or more, is in them.
-void Ticket::take_in_overtime(u16 line)
+// Hours before overtime on the day of that line, and in its week, and the day's overtime.
+Ticket::Worked Ticket::worked_with(u16 line) const
+{
+    const u16 start = dttos(text_of(p_.p_DT));
+    const auto week_of = [start](const Work& one) {  // days before its start belong to earlier weeks
+        const i32 days = i32(one.day) - start;
+        return (days < 0 ? days - 6 : days) / 7;
+    };
+    const Work now = work(line);
+    Worked sum;
+    for (u16 n = 1; n <= last_line(); ++n) {
+        const Work one = work(n);
+        if (one.is_regular()) {
+            if (one.day == now.day) sum.day += one.quantity();
+            if (week_of(one) == week_of(now)) sum.week += one.quantity();
+        } else if (one.day == now.day && one.pay_code & OVERTIME) {
+            sum.overtime += one.quantity();
+        }
+    }
+    return sum;
+}
+
+// More than is left before overtime are all the hours of that line: what was split off of fewer, or more, is in them. Other
+// work of that day, which was overtime altogether, has words of its own, or its hours were typed.
+void Ticket::take_in_overtime(u16 line, i64 hours_before)
 {
     const Work own = work(line);
-    if (own.factor() != 10 || own.hours <= own_.day_until_overtime) return;
+    const Worked sum = worked_with(line);
+    const bool is_over = sum.day > own_.day_until_overtime || sum.week > own_.week_until_overtime;
+    if (own.factor() != 10 || own.hours <= hours_before || !is_over) return;
+    const auto is_split_off = [&](u16 below) {
+        return is_overtime_of(line, below) && is_blank(text_of(p_.p_DS, below)) && !was_typed(p_.p_UN, below) &&
+               !was_typed(p_.p_GL, below);
+    };
     u16 last = line;
-    while (is_overtime_of(line, u16(last + 1)) && !was_typed(p_.p_GL, u16(last + 1))) ++last;
+    while (is_split_off(u16(last + 1))) ++last;
     for (; last > line; --last)
         for (const u16 column : columns()) remove_line({column, column}, last);
 }
@@ -270,21 +301,7 @@ void Ticket::take_in_overtime(u16 line)
 bool Ticket::propose_overtime(u16 line)
 {
     const Work now = work(line);
-    const u16 start = dttos(text_of(p_.p_DT));
-    const auto week_of = [start](const Work& one) {  // days before its start belong to earlier weeks
-        const i32 days = i32(one.day) - start;
-        return (days < 0 ? days - 6 : days) / 7;
-    };
-    i64 day = 0, week = 0, overtime = 0;
-    for (u16 n = 1; n <= last_line(); ++n) {
-        const Work one = work(n);
-        if (one.is_regular()) {
-            if (one.day == now.day) day += one.quantity();
-            if (week_of(one) == week_of(now)) week += one.quantity();
-        } else if (one.day == now.day && one.pay_code & OVERTIME) {
-            overtime += one.quantity();
-        }
-    }
+    auto [day, week, overtime] = worked_with(line);
     const bool regular = now.is_regular();
     if (!regular && !now.is_overtime()) return false;
     const Wages paid = wages();
@@ -442,7 +459,7 @@ void Ticket::enter_time()
         take_back_overtime(line, column == p_.p_TT ? hours_between(from, before) : hours_between(before, to));
         put_cents(p_.p_UN, line, hours_between(from, to));
     } else if (pws->G_control & GC_CHANGED) {
-        take_in_overtime(line);
+        take_in_overtime(line, s8btd(pws->G_old_kout));
     }
     if (is_blank(text_of(p_.p_DAY, line))) enter_line_date(line);
     begin_line(line);

@@ -124,7 +124,11 @@ private:
     void follow_day(u16 line, u16 before);
     void pass_overtime(u16 line);
     void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
-    void take_in_overtime(u16 line);  // by the hours that are typed there
+    struct Worked {
+        i64 day = 0, week = 0, overtime = 0;
+    };
+    Worked worked_with(u16 line) const;
+    void take_in_overtime(u16 line, i64 hours_before);  // by the hours that are typed there
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
 
     // The employee
