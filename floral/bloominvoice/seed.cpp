@@ -187,10 +187,10 @@ std::string Invoice::told_of_seed_order() const
     std::string told;
     const std::set<DMA> sold = seed::links_in(nullptr, p_.p_IN);
     const DMA party = sold.empty() ? 0 : rlget(nullptr, p_.p_NM, 0);
+    constexpr u16 state = 1, over = so::f_void | so::f_closed | so::f_quote;
     for (Walk his(dbcur, party ? gbl->soix2[dbcur] : nullptr, party); const DMA at : his) {
-        const Record order(rcredf(dbcur, at, so::file));
-        if (order && !(fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote)))
-            told = seed::told_if_open(dbcur, order, so::variety, so::quantity, sold);
+        const Record order(his.column<u16>(state) & over ? nullptr : rcredf(dbcur, at, so::file));
+        if (order) told = seed::told_if_open(dbcur, order, so::variety, so::quantity, sold);
         if (!told.empty()) break;
     }
     return told;
@@ -247,8 +247,8 @@ void Invoice::enter_seed_order()
     } else {
         read_tax_of_place();
         price_usual_lines(usual);  // as it was agreed
-        for (u16 line = 1; line <= usual.size(); ++line)
-            if (usual[line - 1u].tax && own_.terms.taxable != 'N') take_agreed(line, seed_at(line));
+        for (u16 line = 1; line <= usual.size() && own_.terms.taxable != 'N'; ++line)
+            if (usual[line - 1u].tax) take_agreed_tax(line, seed_at(line));
     }
     show_total();
 }

@@ -31,7 +31,7 @@ protected:
     void price_seed(u16 line);
     void follow_measure(u16 line);  // its unit or package was typed
     void count_as_agreed(u16 line);
-    void take_agreed(u16 line, const Seed& seed);  // its tax and income
+    void take_agreed_tax(u16 line, const Seed& seed);
     bool refuses_strange_price();
     bool refuses_free_seed();  // that has no price yet
     void price_again(u16 line) override;
@@ -55,6 +55,7 @@ private:
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity, const Measure& in) const;
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
+    void take_agreed(u16 line, const Seed& seed);
     GL income_of(const Seed& seed) const;
     void set_stock_accounts(u16 line);
 
