@@ -398,10 +398,11 @@ bool Order::take_back(Fate)
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }
 
-// ---- On paper. What was only looked at is not printed again, and a form that doesn't come up changes nothing.
+// ---- On paper. What was only looked at is not printed again, nor what is void, and a form that doesn't come up changes
+// nothing.
 void Order::after_filing()
 {
-    if (!std::exchange(own_.written, u16(0))) return;
+    if (!std::exchange(own_.written, u16(0)) || typed_status(*this) & so::f_void) return;
     bool is_printed = false;
     for (const Form& form : {Form{'5', "iat185"}, Form{'6', "iat155", "O1"}, Form{'7', "iat155", "O2"}})
         is_printed |= print_if_wanted(*this, form);
