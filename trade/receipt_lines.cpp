@@ -603,6 +603,7 @@ void pay_single_on_file(Posted& m)
 void share_received(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
+    if (cents_at(p.p_RA, 0) == total_of(p.p_NA)) return;  // nor are questions about discounts asked once more
     if (m.block.record) return pay_single_on_file(m);
     SharedBelow{m, 0};
     u16 line = rllin(nullptr, p.p_SI);
