@@ -32,7 +32,9 @@ bool HayReceipt::write_own()
 u16 HayReceipt::line_for_rest(i64 missing) const
 {
     const LineRun run = p_.lines();
-    const u16 current = pws->G_prompt >= run.first && pws->G_prompt <= run.last ? pws->G_fldlin : u16(0);
+    // Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
+    const bool is_amount = pws->G_prompt >= run.first && pws->G_prompt <= run.last && pws->G_prompt != p_.p_SI;
+    const u16 current = is_amount ? pws->G_fldlin : u16(0);
     for (u16 line = line_count(run); line; --line)
         if (line != current && cents_at(p_.p_NA, line) && keeps_money(*this, line) && (missing < 0 || takes_rest(line)))
             return line;
