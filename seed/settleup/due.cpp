@@ -131,6 +131,29 @@ Against charges_on(u16 dbcur, DMA contract, const std::vector<DMA>& receivers, D
     return charges;
 }
 
+// His documents of a kind, on an account: cents.
+i64 posted_by(u16 dbcur, u16 kind, DMA name, DMA account)
+{
+    i64 cents = 0;
+    std::array<POSTING, 50> rows;
+    for (Walk his(dbcur, gbl->tjix3[dbcur], kind, name); const DMA entry : his)
+        for (u32 from = 0, found; (found = krt_postings(dbcur, entry, 0, from, rows.data(), u32(rows.size()))) != 0;
+             from += found)
+            for (u32 i = 0; i < found; ++i)
+                if (rows[i].account == account) cents += rows[i].cents;
+    return cents;
+}
+
+// Some pay for their cleaning by check. That comes off their crop no more.
+i64 still_owed(u16 dbcur, DMA name, const Standing& charge)
+{
+    i64 owed = posted_by(dbcur, TJ_RECEIPT, name, charge.account.gl);
+    if (owed >= 0) return charge.cents;
+    for (const u16 kind : {TJ_CHECK, TJ_SALES, TJ_PURCHASE, TJ_JOURNAL})
+        owed += posted_by(dbcur, kind, name, charge.account.gl);
+    return std::min(charge.cents, std::max<i64>(owed, 0));
+}
+
 // Everybody once, with all his parts.
 std::vector<Payee> payees_of(MMD* contract)
 {
@@ -187,6 +210,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         due.charges = charges_on(dbcur, address, receivers, payee.name);
+        for (Standing& one : due.charges) one.cents = still_owed(dbcur, payee.name, one);
         if (is_listed(due, kind)) all.push_back(std::move(due));
     }
 }
@@ -344,6 +368,13 @@ static std::vector<seed::GrowersStatement> without_charges(u16 dbcur, MMD* contr
         for (u16 line = 1; line <= fdlin(statement, rec::seed_pi::description); ++line)
             if (text_in(statement, rec::seed_pi::description, line) == charges_taken)
                 cents->second += posted_amount({statement, entry}, rec::seed_pi::entry, line);
+    }
+    for (auto& [payee, cents] : left) {
+        if (cents <= 0) continue;
+        i64 owed = 0;
+        for (const Standing& charge : charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee))
+            owed += still_owed(dbcur, payee, charge);
+        cents = std::min(cents, owed);
     }
     std::erase_if(settled, [&](const seed::GrowersStatement& one) { return !left[one.payee]; });
     return settled;

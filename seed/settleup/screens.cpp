@@ -321,13 +321,16 @@ struct WithoutDocument {
 };
 
 // A check for "Advance on crop", a receipt that names no invoice.
-static WithoutDocument money_without_document(const std::vector<Due>& all, const std::map<DMA, Unnamed>& known)
+static WithoutDocument money_without_document(const std::vector<Due>& all, const std::map<DMA, Unnamed>& known,
+                                              u16 kind)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
     std::map<DMA, i64> had;     // for void statements: that is taken off
+    std::map<DMA, i64> charged;
     std::map<DMA, u16> agreed;  // on which day: nobody is advanced a crop before
     for (const Due& due : all) {
         had[due.payee.name] += due.had;
+        if (!is_advance(kind)) charged[due.payee.name] += sum_of(due.charges);
         const u16 day = fixget<u16>(Record(rcred(dbcur, due.contract)), po::date);
         const auto [first, is_new] = agreed.emplace(due.payee.name, day);
         if (!is_new) first->second = std::min(first->second, day);
@@ -345,7 +348,7 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, const
             return cents > 0 ? trimmed(listed_amount(cents, "###,###,###^##")) : std::string();
         };
         add(found.checks, shown(money.had - taken_off));
-        add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee))));
+        add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee) + charged[payee])));
         add(found.others, checks_in_words(dbcur, payee, agreed[payee]));
     }
     return found;
@@ -386,11 +389,12 @@ void list_due()
     };
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
     const auto [to_pay, to_void, money] = statements_unpaid(dbcur);
-    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>(), money);
+    const auto [checks, receipts, others] =
+        money_without_document(has_checks ? all : std::vector<Due>(), money, wanted_kind(p));
     tell("These had money by checks that no statement is for, and would get it again: ", checks,
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
-         ".\rName their invoices on the receipt first.");
+         ".\rName their invoices on the receipt first. What is for cleaning goes on the account where that is owed.");
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ", to_pay, "");
     tell("These statements are for loads that are gone, or that others brought: ", to_void,
          ".\rVoid them, paid ones too, then list anew.");
