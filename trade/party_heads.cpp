@@ -3,6 +3,7 @@
 #include "../include/proposals.h"
 #include "layouts.h"
 #include "sales_terms.h"
+#include "vendors.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/item_si.h"
@@ -165,11 +166,12 @@ static bool lacks_day(const term_struct& terms)
     return !(terms.terms_flags & clear) && has_day;
 }
 
+static bool buys(const Kept& m) { return m.kind.file == &GBL::pifile || m.kind.file == &GBL::pofile; }
+
 // CREDIT makes a credit of a sales invoice alone: a bill with it would be owed all the same.
 static bool says_credit_to_vendor(const Kept& m, u16 prompt)
 {
-    const bool buys = m.kind.file == &GBL::pifile || m.kind.file == &GBL::pofile;
-    if (!buys || !(terms_flags(text_of(prompt)) & (TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO))) return false;
+    if (!buys(m) || !(terms_flags(text_of(prompt)) & (TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO))) return false;
     const std::string agreed = terms_of_sale(text_of(prompt));
     set(prompt, agreed.empty() ? std::string(ctext(m.pws->G_old_kout).line()).c_str() : agreed.c_str());
     if (!agreed.empty()) return false;
@@ -191,12 +193,22 @@ bool enters_terms(Kept& m, u16 prompt)
     return true;
 }
 
+// On file nobody knows any more who has said them: what this customer or vendor usually has was proposed.
+static bool is_usual(const Kept& m, const std::string& terms)
+{
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record party = partner_of(m.dbcur, name, buys(m) ? rec::name::vendor : rec::name::customer);
+    MMD* const company = m.block.company_defaults;
+    return terms == (buys(m) ? terms_of(agreed_with(party), company) : agreed_terms(party, company));
+}
+
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
 {
-    if (is_said(m, terms) && !terms_of_sale(text_of(terms)).empty()) return true;  // CRMEMO alone says nothing of when
     const std::string now = text_in(nullptr, terms);
-    if (!(terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD))) return false;
-    if (!m.block.record) return false;
+    const bool says_when = !terms_of_sale(text_of(terms)).empty();  // CRMEMO alone doesn't
+    if (is_said(m, terms) && says_when) return true;
+    const bool is_settled = terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD);
+    if (!m.block.record || (!is_settled && (!says_when || is_usual(m, now)))) return false;
     const Record former(former_order ? rcred(m.dbcur, former_order) : nullptr);
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }
