@@ -207,6 +207,9 @@ bool Ticket::is_overtime_on(u16 day, u16 line) const
 
 bool Ticket::is_overtime_of(u16 line, u16 below) const { return is_overtime_on(work(line).day, below); }
 
+// Other work of that day, which was overtime altogether, has words of its own, or its hours were typed.
+bool Ticket::is_split_off(u16 line) const { return is_blank(text_of(p_.p_DS, line)) && !was_typed(p_.p_UN, line); }
+
 // It is paid by the rate of the line that it came from, unless somebody has said otherwise.
 void Ticket::follow_rate(u16 line, i64 before)
 {
@@ -225,7 +228,7 @@ void Ticket::follow_account(u16 line, const std::string& before)
 {
     const GL own = account_at(p_.p_GL, line);
     for (u16 below = u16(line + 1); work(line).factor() == 10 && is_overtime_of(line, below); ++below)
-        if (!was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
+        if (is_split_off(below) && !was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
             set_account(p_.p_GL, below, own);
 }
 
@@ -233,7 +236,7 @@ void Ticket::follow_day(u16 line, u16 before)
 {
     const std::string day = text_in(nullptr, p_.p_DAY, line);
     for (u16 below = u16(line + 1); before && work(line).factor() == 10 && is_overtime_on(before, below); ++below)
-        set_line(p_.p_DAY, below, day.c_str());
+        if (is_split_off(below)) set_line(p_.p_DAY, below, day.c_str());
 }
 
 // Whoever types on means the next day, and not the overtime that was made of this one.
@@ -279,20 +282,18 @@ Ticket::Worked Ticket::worked_with(u16 line) const
     return sum;
 }
 
-// More than is left before overtime are all the hours of that line: what was split off of fewer, or more, is in them. Other
-// work of that day, which was overtime altogether, has words of its own, or its hours were typed.
+// More than is left before overtime are all the hours of that line: what was split off of fewer, or more, is in them.
 void Ticket::take_in_overtime(u16 line, i64 hours_before)
 {
     const Work own = work(line);
     const Worked sum = worked_with(line);
     const bool is_over = sum.day > own_.day_until_overtime || sum.week > own_.week_until_overtime;
     if (own.factor() != 10 || own.hours <= hours_before || !is_over) return;
-    const auto is_split_off = [&](u16 below) {
-        return is_overtime_of(line, below) && is_blank(text_of(p_.p_DS, below)) && !was_typed(p_.p_UN, below) &&
-               !was_typed(p_.p_GL, below);
+    const auto is_in_them = [&](u16 below) {
+        return is_overtime_of(line, below) && is_split_off(below) && !was_typed(p_.p_GL, below);
     };
     u16 last = line;
-    while (is_split_off(u16(last + 1))) ++last;
+    while (is_in_them(u16(last + 1))) ++last;
     for (; last > line; --last)
         for (const u16 column : columns()) remove_line({column, column}, last);
 }
