@@ -372,6 +372,12 @@ GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
     return account;
 }
 
+bool is_charged_elsewhere(const GL& agreed, u16 column, u16 line)
+{
+    const GL now = account_at(column, line);
+    return agreed.gl && !was_typed(column, line) && (agreed.gl != now.gl || agreed.job != now.job);
+}
+
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
 {
     Goods goods;

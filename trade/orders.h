@@ -148,6 +148,9 @@ private:
 // ---- An order's lines on an invoice
 
 GL ordered_account(MMD* order, const OrderKind& kind, u16 line);
+// Goods that were typed before their order was named are for its job, too, and not for stock where it says so. An account
+// that somebody has typed stays.
+bool is_charged_elsewhere(const GL& agreed, u16 column, u16 line);
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as are still to come
 bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
 // What a gift certificate has paid on invoices for it that stand, but for one of them. 0: any certificate.

@@ -200,7 +200,7 @@ private:
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
-    void price_as_ordered(MMD* order, u16 line);
+    void sell_as_ordered(MMD* order, u16 line);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
     bool stays_beside(MMD* order, DMA former, u16 prompt_number) const;

@@ -75,7 +75,7 @@ void Invoice::enter_item()
     else
         PricedLines::enter_item(looks_up);
     if (before && before != rlget(nullptr, p_.p_IN, line)) {  // what is taken along beside the order costs what is usual
-        price_as_ordered(Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur])), line);
+        sell_as_ordered(Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur])), line);
         show_total();
     }
     // Hay is no item: its ticket and stack say which it is.

@@ -1,6 +1,7 @@
 // Sales orders and quotes that become an invoice: found by number or from a list, and copied line by line as far as
 // something is still to come.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "../../seed/lines/sold_seed.h"
 #include "../../trade/delivered.h"
 #include "../../trade/sold.h"
@@ -309,11 +310,17 @@ private:
     PWS* const pws_;
 };
 
-// What was typed before its order was named, or in place of something else, costs what was agreed there.
-void Invoice::price_as_ordered(MMD* order, u16 line)
+// What was typed before its order was named, or in place of something else, is sold as was agreed there.
+void Invoice::sell_as_ordered(MMD* order, u16 line)
 {
     const u16 from = line_agreed(order, so::item, so::unit_price, p_.p_IN, line);
-    if (!from || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
+    if (!from || text_of(p_.p_KT, line)[0]) return;
+    const GL account = ordered_account(order, sales_orders, from);
+    if (is_charged_elsewhere(account, p_.p_AC, line)) put_sale(line, account);
+    const std::string tax = text_in(order, so::taxable, from);
+    const bool is_his = rlget(order, so::customer, 1) == party();  // else another's tax
+    if (is_his && !tax.empty() && !was_typed(p_.p_TX, line)) set_line(p_.p_TX, line, tax.c_str());
+    if (!has_usual_price(line)) return;
     put_price(line, filed_price(fdget(order, so::unit_price, from)));
     show_amount(line);
 }
@@ -375,9 +382,9 @@ void Invoice::enter_order()
     show_quote(order);
     const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
     if (takes_lines) take_ordered_lines(order);
-    for (u16 line = 1; !takes_lines && !own_.record && line <= lines(); ++line) price_as_ordered(order, line);
+    for (u16 line = 1; !takes_lines && !own_.record && line <= lines(); ++line) sell_as_ordered(order, line);
     if (takes_lines && lent) tax_as_usual();
-    if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
+    if ((takes_lines || !own_.record) && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
     own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, so::file)), sales_orders);

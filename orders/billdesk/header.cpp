@@ -173,13 +173,21 @@ void Bill::take_order_head(MMD* order, DMA former)
     if (!stays(p_.p_TN)) set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
 }
 
-// What it still lacks is billed now. Lines that the clerk has typed stay, and cost what was agreed.
+// Costs what was agreed there, and is charged there, too.
+void Bill::buy_as_ordered(MMD* order, u16 line)
+{
+    const u16 from = price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+    const GL account = from ? ordered_account(order, purchase_orders, from) : GL{};
+    if (is_charged_elsewhere(account, p_.p_AC, line)) set_account(p_.p_AC, line, account);
+}
+
+// What it still lacks is billed now. Lines that the clerk has typed stay, and are bought as was agreed.
 void Bill::take_order(MMD* order, DMA former)
 {
     namespace po = rec::item_po;
     take_order_head(order, former);
     if (brings_lines(order, fdget(order, po::number, 1), own_.lines_of)) return take_ordered_lines(order);
-    for (u16 line = 1; !own_.record && line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
+    for (u16 line = 1; !own_.record && line <= lines(); ++line) buy_as_ordered(order, line);
 }
 
 void Bill::enter_item()
@@ -190,7 +198,7 @@ void Bill::enter_item()
     if (!before || before == rlget(nullptr, p_.p_IN, line)) return;
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, 0), gbl->pofile[dbcur]));
     if (!order) return;
-    price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+    buy_as_ordered(order, line);
     show_total();
 }
 
