@@ -32,4 +32,6 @@ bool says_none(std::string_view words)
     return all.starts_with("UNTR") || all.starts_with("UNCO") || all.starts_with("UNCE");
 }
 
+void tell_number_changes() { message(MSGF_TIMED, "What stands here gets this number. A new one begins with F6."); }
+
 }  // namespace seed

@@ -2,6 +2,7 @@
 // lot that is on file.
 #include "lotbook.h"
 #include "../../document/unit_prices.h"
+#include "../lines/codes.h"
 #include "rec/variety.h"
 
 using namespace document;
@@ -86,6 +87,7 @@ void Lot::enter_number()
     }
     if (opens_another(found) || change_refused(*this)) return;
     set(p_.p_NO, number.c_str());
+    if (own_.record) seed::tell_number_changes();
     if (own_.settings.tells_same_numbers) tell_same_numbers(number.c_str());
 }
 

@@ -3,6 +3,7 @@
 #include <atomic>
 #include "../../document/history.h"
 #include "../../trade/pricing.h"
+#include "../lines/codes.h"
 #include "../lines/varieties.h"
 #include "screen.h"
 
@@ -59,7 +60,9 @@ void Variety::enter_number()
     if (leads_elsewhere(pws) || is_looked_for(*this) || picks_other()) return;
     const std::string typed(ctext(pws->G_kout).line());
     if (typed.find('.') != typed.npos) return void(message(MSGF_NOTE, "Decimal is not allowed in inventory number"));
+    const bool is_new_number = !typed.empty() && own_.record && !numbered(pws->G_kout);
     document::enter_number(*this);
+    if (is_new_number && !change_refused(*this)) seed::tell_number_changes();
     if (!typed.empty() && !own_.record && !something_typed(*this, at_number)) tell_how_to_list(dbcur, typed);
 }
 
