@@ -176,7 +176,7 @@ void Job::show_own()
 
 void Job::shown()
 {
-    put_cents(p_.p_PL, 0, cents_at(p_.p_PA, 0) + cents_at(p_.p_CA, 0), "0");
+    show_price();
     // The first change reads the job again; its comment is still being written on the page of its own.
     if (page(0) != comments_page || !own_.locked) own_.expanded = 0;
     begin_billing();
@@ -261,7 +261,11 @@ bool Job::objects(Fate)
     return krt_postings(dbcur, 0, own_.address, 0, &any, 1) && !user_agrees("Job has transactions. Delete anyway");
 }
 
-// What was charged to the one that is copied is not charged to the copy.
-void Job::keep_copy() { begin_billing(); }
+// What was charged to the one that is copied is not charged to the copy, nor do its changes add to the price.
+void Job::keep_copy()
+{
+    begin_billing();
+    show_price();
+}
 
 }  // namespace job

@@ -97,6 +97,7 @@ private:
     void enter_master();
     bool number_was_taken() const;
     bool may_charge(MMD* customer);
+    void show_price();
     void show_estimate();
     std::vector<Charge> all_charges() const;  // reads every document that names the job
     void show_charges(const std::vector<Charge>& charges);

@@ -148,8 +148,10 @@ void Job::enter_amount()
     if (pws->G_action != EXIT_DELETE_LINE && change_refused(*this)) return;
     const u16 prompt = pws->G_prompt;
     if (prompt == p_.p_QO || prompt == p_.p_UP) return show_estimate();
-    put_cents(p_.p_PL, 0, cents_at(p_.p_PA, 0) + cents_at(p_.p_CA, 0), "0");
+    show_price();
 }
+
+void Job::show_price() { put_cents(p_.p_PL, 0, cents_at(p_.p_PA, 0) + cents_at(p_.p_CA, 0), "0"); }
 
 void Job::show_estimate()
 {
