@@ -87,7 +87,9 @@ void leave_rest_to_suspense(Journal& m)
 {
     const Prompts& p = Journal::started()->pmt;
     const u16 line = lines_used(), side = cents_at(p.p_DR, line) ? p.p_DR : p.p_CR;
-    if (!keeps_balances() || !was_proposed(side, line) || change_refused(m)) return;
+    const Sides all = sums(line, 0);  // on file nobody knows who has said it, but it is what the others lacked
+    if (!keeps_balances() || !has_amount(line) || !is_proposal(side, line, all.debit == all.credit)) return;
+    if (change_refused(m)) return;
     if (rlget(nullptr, p.p_AC, line))
         message(MSGF_TIMED, "What is left over stands on suspense. Once it is filed, type this account in its place.");
     remove_line(columns(), line);
