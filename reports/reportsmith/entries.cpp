@@ -110,6 +110,11 @@ bool show_file(const std::string& name)
     form.has_changed = false;
     krt_pws()->G_control &= ~GC_CHANGED;
     show_mode("Select:");
+    // Companies in one folder share their lists: filed here, it would have the other one's figures for everybody.
+    if (report.count(rgp_database_names) == 1 && report.at(rgp_database_names) != own_company())
+        message(MSGF_TIMED, ("This list reads " + line_on_form(rgp_database_names) +
+                             ".\nEmpty \"Companies\" to have it read this company")
+                                .c_str());
     return true;
 }
 
