@@ -260,8 +260,9 @@ void BoughtLines::enter_item()
     const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
     const UnitPrice agreed =
         any && is_other && stands_for(any, item) ? price_at(bought_columns().cost, line) : UnitPrice();
+    const bool is_typed = was_typed(bought_columns().cost, line) || was_typed(bought_columns().amount, line);
     if (is_other) set_line(bought_columns().words, line, "");
-    if (is_other && before)  // else the vendor's price was typed before the goods were named
+    if (is_other && before && !(is_billed() && is_typed))  // else it was typed before the goods were named, or put right
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
     const DMA job = account_at(bought_columns().account, line).job;
     const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);
