@@ -133,7 +133,8 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     Line read;
     if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
     read.quantity = number_text(fdget(p.record, counted_in(p, at), line));
-    read.left = number_text(fdget(p.record, at.open ? at.open : at.ordered, line));
+    if (!read.quantity.empty())  // remarks have none, and nothing is left of them
+        read.left = number_text(fdget(p.record, at.open ? at.open : at.ordered, line));
     const u16 column = DatabaseIsSeedCompany() || is_of(p, &GBL::pifile) ? 20 : 30;  // lots or accounts stand beside it
     read.words = broken(without_box_codes(text_in(p.record, at.description, line)), column, u16(column - 1));
     if (const std::string load = load_of(p.record, at, line); !load.empty()) read.words.push_back(load);
@@ -322,8 +323,7 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
     read_goods(document);
     std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
     if (!is_invoiced)
-        for (Line& line : sheet.lines)
-            if (!line.quantity.empty()) line.quantity = line.left;  // remarks have none
+        for (Line& line : sheet.lines) line.quantity = line.left;
     std::erase_if(sheet.lines, [=](const Line& line) {  // remarks are read by whoever packs
         return (by_place || !line.item.empty()) && (line.quantity.empty() || line.quantity == "0");
     });
