@@ -394,6 +394,12 @@ std::vector<Charge> Job::marked_charges() const
     return charges;
 }
 
+static std::string spoken(i64 cents)
+{
+    const std::string amount = listed_amount(cents, "###,###,###^##");
+    return amount.substr(amount.find_first_not_of(' '));
+}
+
 // What was lowered since it was billed is given back, and the clerk may have marked it among many others. True: he
 // thinks better of it.
 bool Job::keeps_amounts() const
@@ -402,10 +408,18 @@ bool Job::keeps_amounts() const
     for (const Charge& charge : marked_charges())
         if (charge.is_rest && lists(charge.kind)) given_back -= std::min<i64>(charge.to_bill, 0);
     if (!given_back) return false;
-    const std::string amount = listed_amount(given_back, "###,###,###^##");
-    return !user_agrees(("?Lines that were lowered since they were billed give back " +
-                         amount.substr(amount.find_first_not_of(' ')) + " - bill them so")
-                            .c_str());
+    return !user_agrees(
+        ("?Lines that were lowered since they were billed give back " + spoken(given_back) + " - bill them so").c_str());
+}
+
+// Who had billed 1,000.00 ahead, and bills all of the work in the end, asks his customer for both.
+std::string Job::billed_beyond() const
+{
+    constexpr i64 rounding = 100;  // cents that lines of many cheap pieces may add up to
+    const i64 more = cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0));
+    if (more < rounding) return "";
+    return "This job is billed " + spoken(more) +
+           " more than it comes to.\rWhat was billed ahead isn't taken off by itself.";
 }
 
 void Job::make_order()
@@ -444,8 +458,9 @@ void Job::make_order()
         return;
     }
     show_mode(p_.p_ATSIGN, "Filing...");
-    const std::string notice = write_order(name, std::move(charges), wanted);
+    std::string notice = write_order(name, std::move(charges), wanted);
     open(*this, own_.address);
+    if (notice.empty() && !wanted) notice = billed_beyond();
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
 }
 

@@ -114,6 +114,7 @@ private:
     Mark shown_at(u16 line) const;
     std::vector<Charge> marked_charges() const;
     bool keeps_amounts() const;
+    std::string billed_beyond() const;
     bool is_marked(const Mark& mark) const;
     void mark(const Mark& mark, bool on);
     bool lists(Charge::Kind kind) const;  // on the billing page
