@@ -153,18 +153,14 @@ DMA JournalMap::file(Posted& m, u16 day, u16 flags)
     return entries.write() ? entry : 0;
 }
 
-// What is added to a document on file stands where the rest of it does, and no other centre gets that because a word was
-// corrected.
+// What is added to a document on file stands where its last line does, which says what all of it comes to. No other centre
+// gets a part of it because a word was corrected.
 static DMA centre_on_file(MMD* entry)
 {
-    const DMA first = rlget(entry, rec::tj::pc, 1);
-    bool is_one = true;
-    for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line) {
-        const DMA centre = rlget(entry, rec::tj::pc, line);
-        if (!centre) return 0;
-        is_one &= centre == first;
-    }
-    return is_one ? first : gbl->G_default_PC.load();
+    const u16 lines = fdlin(entry, rec::tj::amount);
+    for (u16 line = 1; line <= lines; ++line)
+        if (!rlget(entry, rec::tj::pc, line)) return 0;
+    return rlget(entry, rec::tj::pc, lines);
 }
 
 GL centres_of(const Posted& m)

@@ -262,7 +262,7 @@ void BoughtLines::enter_item()
         any && is_other && stands_for(any, item) ? price_at(bought_columns().cost, line) : UnitPrice();
     const bool is_typed = was_typed(bought_columns().cost, line) || was_typed(bought_columns().amount, line);
     if (is_other) set_line(bought_columns().words, line, "");
-    if (is_other && before && !(is_billed() && is_typed))  // else it was typed before the goods were named, or put right
+    if (is_other && before && !(is_billed() && is_typed))  // else somebody has said what these cost
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
     const DMA job = account_at(bought_columns().account, line).job;
     const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);
