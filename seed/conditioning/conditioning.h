@@ -340,6 +340,7 @@ private:
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
+    void tell_its_charges(MMD* before, MMD* now);
     std::string others_in(const std::string& loads, u16 line) const;
     void ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors);
     void ask_about_rests();

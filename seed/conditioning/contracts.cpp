@@ -333,7 +333,24 @@ void Process::ask_about_draws(MMD* before, MMD* now)
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
     tell_its_bill(before, now);
+    tell_its_charges(before, now);
     tell_warnings_left(before, now);
+}
+
+// A load was another grower's, and is cleaned: those of its former contract would pay for that.
+void Process::tell_its_charges(MMD* before, MMD* now)
+{
+    if (!before || !now) return;
+    const std::set<DMA> lots = seed::links_in(before, pr::out_lot), still = seed::links_in(now, pr::contract);
+    for (const DMA address : seed::links_in(before, pr::contract))
+        for (const DMA at : still.contains(address) ? std::vector<DMA>() : seed::receivers_of(dbcur, address)) {
+            const Record other(at == own_.address ? nullptr : rcredf(dbcur, at, pr::file));
+            if (!other || !(fixget<u16>(other, pr::status) & pr::f_charges)) continue;
+            if (std::ranges::any_of(seed::links_in(other, pr::in_lot), [&](DMA lot) { return lots.contains(lot); }))
+                remark(*this, text_in(other, pr::number) + " charges the growers of " +
+                                  text_in(Record(rcred(dbcur, address)), po::number) +
+                                  " for cleaning this seed. Put its contract right, too.");
+        }
 }
 
 // For seed that comes by this receiver no more, or into another lot.
