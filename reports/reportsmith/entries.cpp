@@ -73,14 +73,50 @@ Filed filed_as(const std::string& name)
     return filed;
 }
 
-// What another computer has filed for everybody is no file here. Who may run it takes it on from there.
+std::string tagged_value(const std::string& text, const char* tag, size_t column)
+{
+    const size_t at = text.find(tag);
+    if (at == text.npos) return {};
+    const size_t from = at + column - 1, end = text.find('\r', at);
+    return from < end ? text.substr(from, std::min(end - from, size_t(60))) : "";
+}
+
+std::string revised_on(const std::string& text) { return tagged_value(text, "{B6      }", 22); }
+
+bool is_same(std::string a, std::string b)
+{
+    for (std::string* text : {&a, &b}) {
+        std::erase(*text, '\r');
+        text->resize(text->find_last_not_of('\n') + 1);
+    }
+    return a == b;
+}
+
+// What was filed for everybody from here stands beside the report, which may have been changed and only kept since.
+std::string path_as_run(const std::string& name) { return report_path(folder_on_form(), name, ".P$G"); }
+
+// What was changed here and only kept is nowhere else. Otherwise the company's own list counts: another computer, with a
+// folder of its own, may have filed a later one, and another company in this folder one of that name.
 bool read_report(const std::string& name, std::string& text)
 {
-    if (load_report(report_path(folder_on_form(), name, ".R$G"), text)) return true;
+    std::string filed_here;
+    const bool is_here = load_report(report_path(folder_on_form(), name, ".R$G"), text);
+    const bool was_filed = is_here && load_report(path_as_run(name), filed_here);
+    if (is_here && (was_filed ? text != filed_here : !revised_on(text).empty())) return true;
     const Filed filed = filed_as(name);
-    if (filed.text.empty() || filed.is_form || !filed.is_his) return false;
+    if (filed.text.empty() || filed.is_form || !filed.is_his) return is_here;
     text = filed.text;
     return true;
+}
+
+// What is there when a report is opened, to tell later whether somebody else has changed it.
+void remember(const std::string& path, const std::string& text)
+{
+    Designer& form = designer();
+    form.path = path;
+    form.text_run = text;
+    form.text_on_file.clear();
+    load_report(path, form.text_on_file);
 }
 
 bool show_file(const std::string& name)
@@ -102,8 +138,7 @@ bool show_file(const std::string& name)
     }
     show_report(report);
     Designer& form = designer();
-    form.path = path;
-    form.text_on_file = form.text_run = text;
+    remember(path, text);
     form.right.clear();
     form.began_here = false;
     form.is_from_file = true;
@@ -143,28 +178,13 @@ void step_to(bool forward)
     begin_anew();
 }
 
-std::string tagged_value(const std::string& text, const char* tag, size_t column)
-{
-    const size_t at = text.find(tag);
-    if (at == text.npos) return {};
-    const size_t from = at + column - 1, end = text.find('\r', at);
-    return from < end ? text.substr(from, std::min(end - from, size_t(60))) : "";
-}
-
-// What was filed for everybody from here stands beside the report, which may have been changed and only kept since.
-std::string path_as_run(const std::string& name) { return report_path(folder_on_form(), name, ".P$G"); }
-
 // Another computer has its own folder: what was filed there for everybody is no file here.
 bool runs_another(const std::string& name)
 {
-    const auto lines = [](std::string text) {
-        std::erase(text, '\r');
-        return text.substr(0, text.find_last_not_of('\n') + 1);
-    };
     const Filed filed = filed_as(name);
-    std::string text_run;
-    if (!load_report(path_as_run(name), text_run)) text_run = designer().text_run;
-    return !filed.text.empty() && !filed.is_form && lines(filed.text) != lines(text_run);
+    std::string filed_here;
+    return !filed.text.empty() && !filed.is_form && !is_same(filed.text, designer().text_run) &&
+           !(load_report(path_as_run(name), filed_here) && is_same(filed.text, filed_here));
 }
 
 // Where everybody finds it
@@ -288,8 +308,8 @@ void group()
     for (size_t i = 0; i < form.files.size() && !list.user_is_done(); ++i) {
         std::string text;
         if (!load_report(report_path(folder, form.files[i], ".R$G"), text)) continue;
-        list.add(i + 1, {tagged_value(text, "{B2      }", 13).c_str(), form.files[i].c_str(),
-                         tagged_value(text, "{B6      }", 22).c_str()});
+        list.add(i + 1,
+                 {tagged_value(text, "{B2      }", 13).c_str(), form.files[i].c_str(), revised_on(text).c_str()});
     }
     if (const DMA chosen = list.choice(); chosen && chosen <= form.files.size()) {
         form.position = size_t(chosen);
@@ -321,10 +341,9 @@ void filename()
         message(MSGF_TIMED, ("This list is run as " + name).c_str());
     }
     Designer& form = designer();
-    form.path = report_path(folder_on_form(), name, ".R$G");
-    form.text_on_file.clear();
-    const bool exists = read_report(name, form.text_on_file);
-    form.text_run = form.text_on_file;
+    std::string text;
+    const bool exists = read_report(name, text);
+    remember(report_path(folder_on_form(), name, ".R$G"), text);
     if (exists && form.has_changed && !yesno(0, "That file exists. Retrieve it")) {
         message(MSGF_NOTE, "This report will replace existing one.");
     } else if (exists) {
