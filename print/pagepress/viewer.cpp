@@ -520,7 +520,9 @@ private:
         while (!text.empty()) {
             const size_t comma = std::min(text.find(','), text.size()), hyphen = text.substr(0, comma).find('-');
             const i32 from = sbtol(text.substr(0, std::min(comma, hyphen)).c_str());
-            const i32 to = hyphen == text.npos ? from : sbtol(text.substr(hyphen + 1, comma - hyphen - 1).c_str());
+            const i32 to = hyphen == text.npos   ? from
+                           : hyphen + 1 == comma ? i32(r.spool_pageno)  // "3-": all from there on
+                                                 : sbtol(text.substr(hyphen + 1, comma - hyphen - 1).c_str());
             if (from > i32(r.spool_pageno)) break;
             for (i32 n = std::max(from, 1); from > 0 && n <= to && u32(n) <= r.spool_pageno; ++n)
                 pages.push_back(u32(n));
