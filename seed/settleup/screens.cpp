@@ -348,7 +348,8 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, const
             return cents > 0 ? trimmed(listed_amount(cents, "###,###,###^##")) : std::string();
         };
         add(found.checks, shown(money.had - taken_off));
-        add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee) + charged[payee])));
+        const i64 sent = money.paid - std::min<i64>(money.had, 0);  // what he had too much comes back on account, too
+        add(found.receipts, shown(std::min(sent, to_settle(dbcur, payee) + charged[payee])));
         add(found.others, checks_in_words(dbcur, payee, agreed[payee]));
     }
     return found;
@@ -394,7 +395,8 @@ void list_due()
     tell("These had money by checks that no statement is for, and would get it again: ", checks,
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
-         ".\rName their invoices on the receipt first. What is for cleaning goes on the account where that is owed.");
+         ".\rName their invoices or statements on the receipt first. What is for cleaning goes on the account where "
+         "that is owed.");
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ", to_pay, "");
     tell("These statements are for loads that are gone, or that others brought: ", to_void,
          ".\rVoid them, paid ones too, then list anew.");
