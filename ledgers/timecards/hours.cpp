@@ -289,8 +289,9 @@ void Ticket::take_in_overtime(u16 line, i64 hours_before)
     const Worked sum = worked_with(line);
     const bool is_over = sum.day > own_.day_until_overtime || sum.week > own_.week_until_overtime;
     if (own.factor() != 10 || own.hours <= hours_before || !is_over) return;
-    const auto is_in_them = [&](u16 below) {
-        return is_overtime_of(line, below) && is_split_off(below) && !was_typed(p_.p_GL, below);
+    const std::string account = account_text(account_at(p_.p_GL, line));
+    const auto is_in_them = [&](u16 below) {  // on file only its account tells that it was for another job
+        return is_overtime_of(line, below) && is_split_off(below) && account_text(account_at(p_.p_GL, below)) == account;
     };
     u16 last = line;
     while (is_in_them(u16(last + 1))) ++last;
