@@ -595,7 +595,11 @@ void pay_single_on_file(Posted& m)
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, 1));
     const i64 came = worth_of(p.p_RA, 0), stands = worth_of(p.p_AM, 1);
     if (!invoice || line_count(p.lines()) > 1 || came <= 0 || stands <= 0 || cents_at(p.p_DA, 1)) return;
-    put_worth(m, p.p_AM, 1, std::min(came, std::max(open_amount(m, payments(), invoice), i64()) + stands));
+    const auto& receipt = static_cast<const Receipt&>(m);
+    LoadsPaid loads(receipt, false);
+    const Invoice* const sale = loads.sale(invoice.address());
+    const i64 open = std::max(open_amount(m, payments(), invoice), i64()) + stands;
+    put_worth(m, p.p_AM, 1, std::min(came, sale ? open_on_lines(*sale, receipt.pays_lines(1), open) : open));
     LineMoney(m, payments(), 1, 0).from_amount();
 }
 
