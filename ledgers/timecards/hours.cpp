@@ -291,7 +291,8 @@ void Ticket::take_in_overtime(u16 line, i64 hours_before)
     if (own.factor() != 10 || own.hours <= hours_before || !is_over) return;
     const std::string account = account_text(account_at(p_.p_GL, line));
     const auto is_in_them = [&](u16 below) {  // on file only its account tells that it was for another job
-        return is_overtime_of(line, below) && is_split_off(below) && account_text(account_at(p_.p_GL, below)) == account;
+        return is_overtime_of(line, below) && is_split_off(below) &&
+               account_text(account_at(p_.p_GL, below)) == account;
     };
     u16 last = line;
     while (is_in_them(u16(last + 1))) ++last;

@@ -144,14 +144,15 @@ i64 posted_by(u16 dbcur, u16 kind, DMA name, DMA account)
     return cents;
 }
 
-// Some pay for their cleaning by check. That comes off their crop no more.
-i64 still_owed(u16 dbcur, DMA name, const Standing& charge)
+// Some pay for their cleaning by check. That comes off their crop no more. elsewhere: of what he owes, cents that come off
+// another contract.
+i64 still_owed(u16 dbcur, DMA name, const Standing& charge, i64 elsewhere = 0)
 {
     i64 owed = posted_by(dbcur, TJ_RECEIPT, name, charge.account.gl);
     if (owed >= 0) return charge.cents;
     for (const u16 kind : {TJ_CHECK, TJ_SALES, TJ_PURCHASE, TJ_JOURNAL})
         owed += posted_by(dbcur, kind, name, charge.account.gl);
-    return std::min(charge.cents, std::max<i64>(owed, 0));
+    return std::min(charge.cents, std::max<i64>(owed - elsewhere, 0));
 }
 
 // Everybody once, with all his parts.
@@ -210,7 +211,15 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         due.charges = charges_on(dbcur, address, receivers, payee.name);
-        for (Standing& one : due.charges) one.cents = still_owed(dbcur, payee.name, one);
+        due.cleaning = sum_of(due.charges);
+        for (Standing& one : due.charges) {
+            i64 elsewhere = 0;
+            for (const Due& other : all)
+                for (const Standing& charge : other.charges)
+                    if (other.payee.name == payee.name && charge.account.gl == one.account.gl)
+                        elsewhere += charge.cents;
+            one.cents = still_owed(dbcur, payee.name, one, elsewhere);
+        }
         if (is_listed(due, kind)) all.push_back(std::move(due));
     }
 }
@@ -549,9 +558,11 @@ bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
         add_due(dbcur, contract, kind,
                 kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract),
                 seed::BilledShares(dbcur, contract), now);
+    // Beside his other contracts less may come off this one than alone.
     return std::ranges::any_of(now, [&](const Due& one) {
         return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&
-               one.advanced == due.advanced && one.had == due.had && sum_of(one.charges) == sum_of(due.charges);
+               one.advanced == due.advanced && one.had == due.had && one.cleaning == due.cleaning &&
+               sum_of(one.charges) >= sum_of(due.charges);
     });
 }
 

@@ -10,8 +10,9 @@ struct Due {
     Payee payee;
     std::vector<Delivery> deliveries;
     i64 value = 0, advanced = 0;
-    Against charges;  // on which accounts he owes them
-    i64 had = 0;      // for statements that are void now
+    Against charges;   // on which accounts he owes them
+    i64 cleaning = 0;  // what has been charged in all, though he paid some of it by check
+    i64 had = 0;       // for statements that are void now
 
     // Nobody can say yet what he gets: of an advance where no seed has a price, of a settlement where some has none.
     bool waits_for_price(u16 kind) const;
