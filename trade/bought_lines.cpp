@@ -260,9 +260,12 @@ void BoughtLines::enter_item()
     const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
     const UnitPrice agreed =
         any && is_other && stands_for(any, item) ? price_at(bought_columns().cost, line) : UnitPrice();
-    const bool is_typed = was_typed(bought_columns().cost, line) || was_typed(bought_columns().amount, line);
+    // A bill or credit says what it costs, also once it is on file. An order only asks for it.
+    const bool is_cost_known =
+        !is_ordered() && (was_typed(bought_columns().cost, line) || was_typed(bought_columns().amount, line) ||
+                          (m_.block.record && line_on_file(bought_columns().item, line)));
     if (is_other) set_line(bought_columns().words, line, "");
-    if (is_other && before && !(is_billed() && is_typed))  // else somebody has said what these cost
+    if (is_other && before && !is_cost_known)
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
     const DMA job = account_at(bought_columns().account, line).job;
     const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);

@@ -41,7 +41,6 @@ protected:
     virtual Quantity counted(u16 line) const;          // by the amount
     virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
     virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
-    virtual bool is_billed() const { return false; }   // the vendor's paper says what it costs
     virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item
     virtual DMA vendor() const { return rlget(nullptr, m_.pmt.p_NM, 0); }
 

@@ -40,7 +40,6 @@ public:
     explicit Bill(PWS* pws);
 
     trade::BoughtColumns bought_columns() const override;
-    bool is_billed() const override { return true; }
 
     document::Counter counter() const override { return {"pi", "pi"}; }
     PickList make_list() const override;
