@@ -338,7 +338,9 @@ void Invoice::tax_as_usual()
 // What was to go to another place than it does now was taxed as is usual there.
 void Invoice::tax_as_ordered(DMA place)
 {
+    const i64 rate = own_.terms.tax_rate;  // somebody may have typed it
     own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), place, 0);
+    own_.terms.tax_rate = rate;
     tax_elsewhere([this] { read_tax_of_place(); });
 }
 
