@@ -412,11 +412,18 @@ bool Job::keeps_amounts() const
         ("?Lines that were lowered since they were billed give back " + spoken(given_back) + " - bill them so").c_str());
 }
 
-// Who had billed 1,000.00 ahead, and bills all of the work in the end, asks his customer for both.
+// Who had billed 1,000.00 ahead, and bills all of the work in the end, asks his customer for both. What he has put on the
+// work that an order bills is his profit.
 std::string Job::billed_beyond() const
 {
     constexpr i64 rounding = 100;  // cents that lines of many cheap pieces may add up to
-    const i64 more = cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0));
+    i64 ahead = 0;
+    for (u16 n = 1; n <= rllin(own_.record, rj::sales_orders); ++n) {
+        const Record order(rcredf(dbcur, rlget(own_.record, rj::sales_orders, n), gbl->sofile[dbcur]));
+        if (order && !rllin(order, rec::item_so::billed_source)) ahead += filed_totals(order).sum;
+    }
+    const i64 more =
+        std::min(ahead, cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0)));
     if (more < rounding) return "";
     return "This job is billed " + spoken(more) +
            " more than it comes to.\rWhat was billed ahead isn't taken off by itself.";
