@@ -314,7 +314,7 @@ private:
 void Invoice::sell_as_ordered(MMD* order, u16 line)
 {
     const u16 from = line_agreed(order, so::item, so::unit_price, p_.p_IN, line);
-    if (!from || text_of(p_.p_KT, line)[0]) return;
+    if (!from || is_kit_part(text_of(p_.p_KT, line)[0])) return;
     const GL account = ordered_account(order, sales_orders, from);
     if (is_charged_elsewhere(account, p_.p_AC, line)) put_sale(line, account);
     const std::string tax = text_in(order, so::taxable, from);
