@@ -94,7 +94,7 @@ void Job::show_orders()
         const DMA address = rlget(job, rj::sales_orders, n);
         const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
         if (!order) continue;
-        const i64 amount = filed_totals(order).sum;
+        const i64 amount = fixget<u16>(order, so::status) & so::f_void ? 0 : filed_totals(order).sum;
         billed.begin_row();
         billed.add(p_.p_SO, text_in(order, so::number));
         billed.link(p_.p_SO, address);
