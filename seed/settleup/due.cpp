@@ -144,15 +144,20 @@ i64 posted_by(u16 dbcur, u16 kind, DMA name, DMA account)
     return cents;
 }
 
-// Some pay for their cleaning by check. That comes off their crop no more. elsewhere: of what he owes, cents that come off
-// another contract.
-i64 still_owed(u16 dbcur, DMA name, const Standing& charge, i64 elsewhere = 0)
+// Some pay for their cleaning by check. That comes off their crop no more, and what comes off another contract only there.
+Against still_owed(u16 dbcur, DMA name, Against charges, const std::vector<Due>& others = {})
 {
-    i64 owed = posted_by(dbcur, TJ_RECEIPT, name, charge.account.gl);
-    if (owed >= 0) return charge.cents;
-    for (const u16 kind : {TJ_CHECK, TJ_SALES, TJ_PURCHASE, TJ_JOURNAL})
-        owed += posted_by(dbcur, kind, name, charge.account.gl);
-    return std::min(charge.cents, std::max<i64>(owed - elsewhere, 0));
+    for (Standing& one : charges) {
+        i64 owed = posted_by(dbcur, TJ_RECEIPT, name, one.account.gl);
+        if (owed >= 0) continue;
+        for (const u16 kind : {TJ_CHECK, TJ_SALES, TJ_PURCHASE, TJ_JOURNAL})
+            owed += posted_by(dbcur, kind, name, one.account.gl);
+        for (const Due& other : others)
+            for (const Standing& charge : other.charges)
+                if (other.payee.name == name && charge.account.gl == one.account.gl) owed -= charge.cents;
+        one.cents = std::min(one.cents, std::max<i64>(owed, 0));
+    }
+    return charges;
 }
 
 // Everybody once, with all his parts.
@@ -210,16 +215,9 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
                 due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
-        due.charges = charges_on(dbcur, address, receivers, payee.name);
-        due.cleaning = sum_of(due.charges);
-        for (Standing& one : due.charges) {
-            i64 elsewhere = 0;
-            for (const Due& other : all)
-                for (const Standing& charge : other.charges)
-                    if (other.payee.name == payee.name && charge.account.gl == one.account.gl)
-                        elsewhere += charge.cents;
-            one.cents = still_owed(dbcur, payee.name, one, elsewhere);
-        }
+        const Against charged = charges_on(dbcur, address, receivers, payee.name);
+        due.cleaning = sum_of(charged);
+        due.charges = still_owed(dbcur, payee.name, charged, all);
         if (is_listed(due, kind)) all.push_back(std::move(due));
     }
 }
@@ -378,13 +376,11 @@ static std::vector<seed::GrowersStatement> without_charges(u16 dbcur, MMD* contr
             if (text_in(statement, rec::seed_pi::description, line) == charges_taken)
                 cents->second += posted_amount({statement, entry}, rec::seed_pi::entry, line);
     }
-    for (auto& [payee, cents] : left) {
-        if (cents <= 0) continue;
-        i64 owed = 0;
-        for (const Standing& charge : charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee))
-            owed += still_owed(dbcur, payee, charge);
-        cents = std::min(cents, owed);
-    }
+    for (auto& [payee, cents] : left)
+        if (cents > 0) {
+            const Against charged = charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee);
+            cents = std::min(cents, sum_of(still_owed(dbcur, payee, charged)));
+        }
     std::erase_if(settled, [&](const seed::GrowersStatement& one) { return !left[one.payee]; });
     return settled;
 }
