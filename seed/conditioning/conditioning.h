@@ -324,6 +324,7 @@ private:
 
     // Contracts
     bool has_one_contract() const;  // for all lines
+    DMA contract_at(u16 line) const;
     DMA choose_contract();
     UnitPrice agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
     i64 open_on(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;

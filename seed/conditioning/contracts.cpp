@@ -24,6 +24,7 @@ namespace pr = rec::process;
 namespace po = rec::seed_po;
 
 bool Process::has_one_contract() const { return !list_of(p_.p_GC); }
+DMA Process::contract_at(u16 line) const { return rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line); }
 
 // ---- What is received on them
 
@@ -225,7 +226,7 @@ void Process::ask_about_rests()
         const SeedMove& load = loads[line - 1u];
         if (load.seed.lot && !codes_on(out, line).stays && void_load(line).empty())
             ask_about_rest(load.seed.lot, converted(load.seed, load.quantity, load.measure, {}).value_or(0),
-                           vendors_of(rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line)));
+                           vendors_of(contract_at(line)));
     }
     if (!rests_.empty()) follow_bills();
 }
@@ -271,8 +272,7 @@ bool Process::repeats_bill()
         if (codes_on(out, line).stays) named[seed::stock_of(dbcur, loads[line - 1u].seed)] += in_stock(line);
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
-        const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line),
-                  stock = seed::stock_of(dbcur, load.seed);
+        const DMA contract = contract_at(line), stock = seed::stock_of(dbcur, load.seed);
         if (!begins_to_count(line) || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
         const seed::BilledAhead billed =
@@ -392,8 +392,7 @@ void Process::follow_bills()
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
             stock && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
-            if (!lines(in) || rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line))
-                stocks[stock].push_back(line);
+            if (!lines(in) || contract_at(line)) stocks[stock].push_back(line);
     const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
     for (const auto& [stock, its] : stocks) {
         seed::Billed billed = seed::billed_of(dbcur, stock, own_.address, seed::links_in(nullptr, p_.p_NM));
@@ -475,7 +474,7 @@ void Process::tell_agreed_prices()
 {
     std::set<std::string> told;
     for (u16 line = 1, last = lines(out); is_on(Plant::receiver) && line <= last; ++line) {
-        const DMA address = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
+        const DMA address = contract_at(line);
         const Record contract(has_new_price(line) ? rcredf(dbcur, address, po::file) : nullptr);
         const Seed seed = seed_at(out, line);
         const Measure measure = measure_at(out, line);
@@ -625,7 +624,7 @@ void Process::show_agreed(u16 line, UnitPrice cost)
 // of that costs less. False: the cost isn't that of an order.
 bool Process::follow_order(u16 line, const Seed& before, const Seed& now, const Measure& was_in)
 {
-    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line), po::file));
+    const Record order(rcredf(dbcur, contract_at(line), po::file));
     const std::vector<u16> its = seed::lines_for(dbcur, order, before);
     const Measure is_in = measure_at(out, line);
     const i64 quantity = number_at(out.quantity, line), cost = number_at(out.cost, line);
