@@ -1,6 +1,7 @@
 // Heads of documents that follow whoever is named.
 #include "party_heads.h"
 #include "../include/proposals.h"
+#include "invoices.h"
 #include "layouts.h"
 #include "sales_terms.h"
 #include "vendors.h"
@@ -204,11 +205,10 @@ static bool is_usual(const Kept& m, const std::string& terms)
 
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
 {
+    if (terms_of_sale(text_of(terms)).empty()) return false;  // CRMEMO alone doesn't say when
+    if (is_said(m, terms)) return true;
     const std::string now = text_in(nullptr, terms);
-    const bool says_when = !terms_of_sale(text_of(terms)).empty();  // CRMEMO alone doesn't
-    if (is_said(m, terms) && says_when) return true;
-    const bool is_settled = terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD);
-    if (!m.block.record || (!is_settled && (!says_when || is_usual(m, now)))) return false;
+    if (!m.block.record || (needs_credit(now.c_str()) && is_usual(m, now))) return false;
     const Record former(former_order ? rcred(m.dbcur, former_order) : nullptr);
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }

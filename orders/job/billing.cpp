@@ -4,6 +4,7 @@
 #include "../../document/making.h"
 #include "../../trade/orders.h"
 #include "../../trade/priced_lines.h"
+#include "plain_text.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -394,11 +395,7 @@ std::vector<Charge> Job::marked_charges() const
     return charges;
 }
 
-static std::string spoken(i64 cents)
-{
-    const std::string amount = listed_amount(cents, "###,###,###^##");
-    return amount.substr(amount.find_first_not_of(' '));
-}
+static std::string spoken(i64 cents) { return trimmed(listed_amount(cents, "###,###,###^##")); }
 
 // What was lowered since it was billed is given back, and the clerk may have marked it among many others. True: he
 // thinks better of it.
