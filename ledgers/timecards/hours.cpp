@@ -174,13 +174,12 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
     if (!left) {
         for (const u16 column : same_when_alone) copy(column);
         if (on_screen(p_.p_JBD)) rlput(nullptr, p_.p_JBD, added, rlget(nullptr, p_.p_JBD, line));
+        if (was_typed(p_.p_UN, line)) note_typed(p_.p_UN, added);
     }
-    const bool is_typed = !left && was_typed(p_.p_UN, line);
     rlput(nullptr, p_.p_CA, added, rlget(nullptr, p_.p_CA, line));
     for (u16 i = 0; i < 6; ++i) rlput(nullptr, u16(p_.p_GL + i), added, rlget(nullptr, u16(p_.p_GL + i), line));
     put_cents(p_.p_UN, line, left);
     put_cents(p_.p_UN, added, hours);
-    if (is_typed) note_typed(p_.p_UN, added);
     put_cents(p_.p_RT, added, share(before.rate, factor, before.factor()));
     set_line(p_.p_CD, added, flagtb(pay_code));
     value(line);
@@ -208,7 +207,13 @@ bool Ticket::is_overtime_on(u16 day, u16 line) const
 bool Ticket::is_overtime_of(u16 line, u16 below) const { return is_overtime_on(work(line).day, below); }
 
 // Other work of that day, which was overtime altogether, has words of its own, or its hours were typed.
-bool Ticket::is_split_off(u16 line) const { return is_blank(text_of(p_.p_DS, line)) && !was_typed(p_.p_UN, line); }
+std::vector<u16> Ticket::split_off(u16 line, u16 day) const
+{
+    std::vector<u16> found;
+    for (u16 below = u16(line + 1); work(line).factor() == 10 && is_overtime_on(day, below); ++below)
+        if (is_blank(text_of(p_.p_DS, below)) && !was_typed(p_.p_UN, below)) found.push_back(below);
+    return found;
+}
 
 // It is paid by the rate of the line that it came from, unless somebody has said otherwise.
 void Ticket::follow_rate(u16 line, i64 before)
@@ -226,17 +231,9 @@ void Ticket::follow_rate(u16 line, i64 before)
 // The account is typed behind the hours, when their overtime has its line already: it was done for the same job.
 void Ticket::follow_account(u16 line, const std::string& before)
 {
-    const GL own = account_at(p_.p_GL, line);
-    for (u16 below = u16(line + 1); work(line).factor() == 10 && is_overtime_of(line, below); ++below)
-        if (is_split_off(below) && !was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
-            set_account(p_.p_GL, below, own);
-}
-
-void Ticket::follow_day(u16 line, u16 before)
-{
-    const std::string day = text_in(nullptr, p_.p_DAY, line);
-    for (u16 below = u16(line + 1); before && work(line).factor() == 10 && is_overtime_on(before, below); ++below)
-        if (is_split_off(below)) set_line(p_.p_DAY, below, day.c_str());
+    for (const u16 below : split_off(line, work(line).day))
+        if (!was_typed(p_.p_GL, below) && account_text(account_at(p_.p_GL, below)) == before)
+            set_account(p_.p_GL, below, account_at(p_.p_GL, line));
 }
 
 // Whoever types on means the next day, and not the overtime that was made of this one.
@@ -288,14 +285,11 @@ void Ticket::take_in_overtime(u16 line, i64 hours_before)
     const Work own = work(line);
     const Worked sum = worked_with(line);
     const bool is_over = sum.day > own_.day_until_overtime || sum.week > own_.week_until_overtime;
-    if (own.factor() != 10 || own.hours <= hours_before || !is_over) return;
+    if (own.hours <= hours_before || !is_over) return;
     const std::string account = account_text(account_at(p_.p_GL, line));
-    const auto is_in_them = [&](u16 below) {  // on file only its account tells that it was for another job
-        return is_overtime_of(line, below) && is_split_off(below) &&
-               account_text(account_at(p_.p_GL, below)) == account;
-    };
     u16 last = line;
-    while (is_in_them(u16(last + 1))) ++last;
+    for (const u16 below : split_off(line, own.day))  // on file only its account tells that it was for another job
+        if (below == last + 1 && account_text(account_at(p_.p_GL, below)) == account) last = below;
     for (; last > line; --last)
         for (const u16 column : columns()) remove_line({column, column}, last);
 }
@@ -356,7 +350,9 @@ void Ticket::enter_day()
     const bool begins = is_blank(text_of(p_.p_DAY, line)) && rlget(nullptr, p_.p_NM, 0);
     if (!(pws->G_control & GC_CHANGED) && (!begins || !begin_change(*this))) return;
     enter_line_date(line);
-    follow_day(line, dttos(pws->G_old_kout));
+    if (const u16 before = dttos(pws->G_old_kout))
+        for (const u16 below : split_off(line, before))
+            set_line(p_.p_DAY, below, text_in(nullptr, p_.p_DAY, line).c_str());
     if (is_blank(text_of(p_.p_UN, line))) begin_line(line);
 }
 

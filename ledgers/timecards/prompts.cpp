@@ -290,8 +290,8 @@ void Ticket::take_category(MMD* category, u16 line, DMA before)
     }
     if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
     value(line);
-    for (u16 below = u16(line + 1); done.factor() == 10 && is_overtime_of(line, below); ++below) {
-        if (!is_split_off(below) || rlget(nullptr, p_.p_CA, below) != before) continue;
+    for (const u16 below : split_off(line, done.day)) {
+        if (rlget(nullptr, p_.p_CA, below) != before) continue;
         set_link(p_.p_CA, below, fdget(category, number, 1), category->MMD_RCD->RCD_mlDMA);
         take_category(category, below, before);
         set_line(p_.p_DS, below, "");  // without any words it is the work of its day

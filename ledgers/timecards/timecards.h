@@ -119,10 +119,9 @@ private:
     void ask_about_passed();
     bool is_overtime_on(u16 day, u16 line) const;
     bool is_overtime_of(u16 line, u16 below) const;  // made of its hours
-    bool is_split_off(u16 line) const;
+    std::vector<u16> split_off(u16 line, u16 day) const;  // lines made of its hours, which were of that day
     void follow_rate(u16 line, i64 before);
     void follow_account(u16 line, const std::string& before);
-    void follow_day(u16 line, u16 before);
     void pass_overtime(u16 line);
     void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
     struct Worked {
