@@ -227,10 +227,7 @@ void SeedOrder::pull_lines(MMD* contract, bool has_room)
 
 void SeedOrder::take_heading(MMD* contract)
 {
-    if (const std::string terms = text_in(contract, po::terms); !terms.empty() && !trade::is_said(*this, p_.p_TR)) {
-        set(p_.p_TR, terms.c_str());
-        trade::read_terms(head(), own_.terms);
-    }
+    take_terms(text_in(contract, po::terms));
     const auto take = [&](u16 prompt_number, int field) {
         if (on_screen(prompt_number) && is_blank(text_of(prompt_number)))
             set(prompt_number, text_in(contract, field).c_str());

@@ -51,15 +51,12 @@ std::string text_for(u16 dbcur, MMD* record, LinkColumn::Shown shown)
 
 }  // namespace
 
-// "GROW1, Green Acres Farm" stands there for GROW1, and is not looked up as a name of its own when it is entered again.
+// "GROW1, Green Acres Farm" stands there for GROW1, and is not looked up as a name of its own when it is typed again.
 void SeedOrder::leave_number_typed()
 {
     const Record record(rcred(dbcur, rlget(nullptr, pws->G_prompt, pws->G_fldlin)));
-    if (!record) return;
-    const std::string number = text_in(record, 1);
-    for (const LinkColumn& column : link_columns)
-        if (pws->G_prompt == p_.*column.prompt && ctext(pws->G_kout).line() == text_for(dbcur, record, column.shown))
-            cpn(number.c_str(), pws->G_kout, 2049);
+    if (record && ctext(pws->G_kout).line() == ctext(pws->G_old_kout).line())
+        cpn(text_in(record, 1).c_str(), pws->G_kout, 2049);
 }
 
 void SeedOrder::show_links(MMD* order)

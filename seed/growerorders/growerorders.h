@@ -154,6 +154,7 @@ private:
     void pull_lines(MMD* contract, bool has_room);
     void pull_line(MMD* contract, u16 from, u16 line);
     void take_heading(MMD* contract);
+    void take_terms(const std::string& agreed);
     DMA choose_contract();
 
     // The production contract of a line

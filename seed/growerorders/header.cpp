@@ -74,7 +74,7 @@ void SeedOrder::take_name(u16 line)
 void SeedOrder::enter_other_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
-    leave_number_typed();
+    if (pws->G_prompt == p_.p_PR) leave_number_typed();
     DMA chosen;
     if (document::enter_name(pws, LK_EMPTY_OK, 0, chosen) != Entry::chosen || pws->G_prompt != p_.p_PR) return;
     if (const Record name(rcredf(dbcur, chosen, rec::name::file)); name)
@@ -93,6 +93,14 @@ void SeedOrder::enter_share()
 void SeedOrder::enter_terms()
 {
     if (!trade::enters_terms(*this, p_.p_TR)) return;
+    trade::read_terms(head(), own_.terms);
+}
+
+// Those of a contract.
+void SeedOrder::take_terms(const std::string& agreed)
+{
+    if (agreed.empty() || trade::is_said(*this, p_.p_TR)) return;
+    set(p_.p_TR, agreed.c_str());
     trade::read_terms(head(), own_.terms);
 }
 

@@ -240,10 +240,7 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
     const auto take = [&](u16 prompt_number, int field, u16 at) {
         if (on_screen(prompt_number)) set_line(prompt_number, at, text_in(contract, field).c_str());
     };
-    if (const std::string terms = text_in(contract, pc::terms); !terms.empty() && !trade::is_said(*this, p_.p_TR)) {
-        set(p_.p_TR, terms.c_str());
-        trade::read_terms(head(), own_.terms);
-    }
+    take_terms(text_in(contract, pc::terms));
     // Who shares it, where nobody was typed but the one with whom it is.
     const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
     const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
