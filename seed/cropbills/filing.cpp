@@ -515,18 +515,16 @@ std::string SeedBill::told_of_order() const
     for (u16 line = 1; line <= lines(); ++line)
         if (!(btflag(text_of(p_.p_LC, line)) & seed::f_not_here)) billed.insert(rlget(nullptr, p_.p_IN, line));
     billed.erase(0);
-    const bool may_miss = !own_.record && !billed.empty() && seed::links_in(nullptr, p_.p_PO).empty();
-    std::string told;
+    const bool names_order = !seed::links_in(nullptr, p_.p_PO).empty();
+    if (own_.record || billed.empty() || names_order || cents_at(p_.p_TT, 0) < 0) return {};
     constexpr u16 open = 0;
-    for (Walk his(dbcur, may_miss && cents_at(p_.p_TT, 0) >= 0 ? gbl->poix2[dbcur] : nullptr,
-                  rlget(nullptr, p_.p_NM, 0), open);
-         const DMA at : his) {
+    for (Walk his(dbcur, gbl->poix2[dbcur], rlget(nullptr, p_.p_NM, 0), open); const DMA at : his) {
         const Record order(rcredf(dbcur, at, po::file));
-        if (order && !CheckFlagString(fdget(order, po::codes, 1), "0,1,5"))
-            told = seed::told_if_open(dbcur, order, po::variety, po::open_quantity, billed);
-        if (!told.empty()) break;
+        if (!order || CheckFlagString(fdget(order, po::codes, 1), "0,1,5")) continue;
+        std::string told = seed::told_if_open(dbcur, order, po::variety, po::open_quantity, billed);
+        if (!told.empty()) return told;
     }
-    return told;
+    return {};
 }
 
 bool SeedBill::refuses()

@@ -184,7 +184,7 @@ void SeedBill::enter_order()
     remember_taken(order);
     const std::set<DMA> others = seed::links_in(nullptr, p_.p_PO);
     // What was typed there since, or filed, stays.
-    const bool has_its_head = own_.record ? std::ranges::any_of(others, std::identity()) : others.contains(found);
+    const bool has_its_head = own_.record ? !others.empty() : others.contains(found);
     if (before || !has_its_head) take_heading(order, before);
     const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(order);
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
