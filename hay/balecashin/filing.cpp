@@ -106,9 +106,8 @@ void BaleReceipt::placed(const Invoice&, u16 line)
 void BaleReceipt::begin_rest(u16 line)
 {
     HayReceipt::begin_rest(line);
-    const DMA spent = spent_deposit(u16(line - 1));
-    if (const Record stack = spent ? Record(rcred(dbcur, spent)) : Record())
-        set_link(stack_prompt, line, text_in(stack, rec::stack::number).c_str(), spent);
+    if (const Record stack(rcred(dbcur, spent_deposit(u16(line - 1)))); stack)
+        set_link(stack_prompt, line, text_in(stack, rec::stack::number).c_str(), stack->MMD_RCD->RCD_mlDMA);
 }
 
 // ... and no deposit on another stack that came with it.

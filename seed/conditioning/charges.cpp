@@ -151,9 +151,8 @@ bool Process::had_charges(MMD* process) const
 // Enter passes "Charge them", and a code alone costs nothing.
 bool Process::leaves_charges_open()
 {
-    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y',
-               was_still = own_.record && stands_still(fixget<u16>(own_.record, pr::status));
-    bool is_typed = was_still;
+    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y';
+    bool is_typed = own_.record && stands_still(fixget<u16>(own_.record, pr::status));  // it counts from now on
     for (const u16 column : {p_.p_CD, p_.p_CW, p_.p_RA, p_.p_CC}) is_typed |= block.typed_on[column];
     const i64 total = number_in(p_.p_TC);
     if (!on_screen(p_.p_TG) || !is_typed || charges == (total != 0) || (!charges && !is_blank(text_of(p_.p_TG))))
