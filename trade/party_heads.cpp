@@ -213,6 +213,11 @@ bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }
 
+bool stays_beside(const Kept& m, MMD* order, DMA former_order, u16 prompt)
+{
+    return former_order == order->MMD_RCD->RCD_mlDMA && (m.block.record || m.block.typed_on.test(prompt));
+}
+
 bool is_said(const Kept& m, u16 prompt) { return m.block.typed_on.test(prompt) && !is_blank(text_of(prompt)); }
 
 static std::string due_by(const term_struct& terms, u16 invoiced)

@@ -42,6 +42,8 @@ std::string settled_on(const Kept& m, u16 terms);
 // The same for whichever order it is on, unless the one before had said so. Terms that the clerk has read off a vendor's
 // bill stay, too: its discount would be lost.
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
+// Where only the same order, or whose it is, is named once more, what was typed since then, or filed, stays.
+bool stays_beside(const Kept& m, MMD* order, DMA former_order, u16 prompt);
 
 // Typed since the screen was empty, and not emptied again.
 bool is_said(const Kept& m, u16 prompt);

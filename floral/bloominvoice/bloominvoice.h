@@ -203,7 +203,6 @@ private:
     void sell_as_ordered(MMD* order, u16 line);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
-    bool stays_beside(MMD* order, DMA former, u16 prompt_number) const;
     void find_order_head();
     void take_order_head(MMD* order, DMA former);
     void show_quote(MMD* order);

@@ -150,12 +150,6 @@ void Invoice::forget_order_head(DMA former)
     forget_heads(*this, usual, said);
 }
 
-// Where only the same order or its customer is named once more, what was typed since then, or filed, stays.
-bool Invoice::stays_beside(MMD* order, DMA former, u16 prompt_number) const
-{
-    return former == order->MMD_RCD->RCD_mlDMA && (own_.record || own_.typed_on[prompt_number]);
-}
-
 // Somebody else was named for a moment, or nobody.
 void Invoice::find_order_head()
 {
@@ -168,7 +162,7 @@ void Invoice::find_order_head()
 // What was agreed on the order holds, not what is usual.
 void Invoice::take_order_head(MMD* order, DMA former)
 {
-    const auto stays = [&](u16 prompt_number) { return stays_beside(order, former, prompt_number); };
+    const auto stays = [&](u16 prompt_number) { return stays_beside(*this, order, former, prompt_number); };
     const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
     if (!terms.empty() && own_.cash_only != CASH_ALWAYS && !stays(p_.p_TR) &&
         !is_settled_beside(*this, p_.p_TR, former)) {

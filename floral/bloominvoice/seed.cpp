@@ -255,7 +255,7 @@ void Invoice::enter_seed_order()
 
 void Invoice::take_seed_head(MMD* order, DMA former)
 {
-    const auto stays = [&](u16 prompt_number) { return stays_beside(order, former, prompt_number); };
+    const auto stays = [&](u16 prompt_number) { return stays_beside(*this, order, former, prompt_number); };
     const std::string terms = text_in(order, so::terms);
     if (!terms.empty() && !stays(p_.p_TR) && !is_settled_beside(*this, p_.p_TR, former)) agree_on(terms);
     if (const std::string number = text_in(order, so::customer_po); number.size() > 1 && !stays(p_.p_PO))

@@ -154,14 +154,11 @@ DMA Bill::choose_order() const
     return 0;
 }
 
-// What was agreed on the order holds. Where only the same one or its vendor is named once more, what was typed since
-// then, or filed, stays.
+// What was agreed on the order holds.
 void Bill::take_order_head(MMD* order, DMA former)
 {
     namespace po = rec::item_po;
-    const auto stays = [&](u16 prompt_number) {
-        return former == order->MMD_RCD->RCD_mlDMA && (own_.record || own_.typed_on[prompt_number]);
-    };
+    const auto stays = [&](u16 prompt_number) { return stays_beside(*this, order, former, prompt_number); };
     const uchar* const terms = fdget(order, po::terms, 1);
     if (!is_blank(terms) && !stays(p_.p_TR) && !is_settled_beside(*this, p_.p_TR, former)) {
         own_.typed_on.reset(p_.p_TR);
