@@ -509,7 +509,7 @@ i64 cost_of_issued(const Journal& m, u16 line)
 }
 
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
-void price_line(Journal& m, MMD* item, u16 line)
+void price_line(Journal& m, MMD* item, u16 line, bool is_bill_agreed)
 {
     const Prompts& p = Journal::started()->pmt;
     if (!quantity_at(line)) put_cents(usual_quantity(), line, i64(one_piece));  // else money would move without goods
@@ -518,7 +518,7 @@ void price_line(Journal& m, MMD* item, u16 line)
         quantity < 0 ? cost_of_issued(m, line) : price_of_all(cost_of(goods_at(line)), Quantity(quantity));
     s8dvr(&quantity, 100);
     const bool for_job = Journal::started()->gj_ic == GJ_JOBS;
-    if (for_job) propose_to_bill(m, item, line);
+    if (for_job && !is_bill_agreed) propose_to_bill(m, item, line);
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
     put_cents(own, line, worth);
@@ -544,7 +544,6 @@ void Journal::enter_item()
     const bool comes_in = own_.gj_ic != GJ_JOBS && (quantity_before > 0 || (!item_before && !quantity_before));
     UnitPrice cost_before = comes_in && was_typed(p_.p_UP, line) ? cost_at(p_.p_UP, line) : UnitPrice();
     const i64 all_before = comes_in && !cost_before && was_typed(p_.p_DR, line) ? cents_at(p_.p_DR, line) : 0;
-    const i64 billed_before = cents_at(p_.p_JAM, line);
     const bool was_agreed = has_agreed_bill(*this, line, -quantity_before);
     Goods goods;
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
@@ -558,14 +557,11 @@ void Journal::enter_item()
         enter_amount();
         return;
     }
-    price_line(*this, record, line);
     const bool is_same = item_before && goods.item == item_before;
+    price_line(*this, record, line, is_same && was_agreed);
     if (is_same && account_before.gl) set_account(p_.p_AC, line, account_before);
     if (is_same && !words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
-    if (is_same && was_agreed) {
-        put_cents(p_.p_JAM, line, billed_before, "0");
-        note_typed(p_.p_JAM, line);
-    }
+    if (is_same && was_agreed) note_typed(p_.p_JAM, line);
     if (is_same || !item_before) {  // what was typed for it stays
         if (all_before) cost_before = price_of_one(all_before, quantity_at(line));
         if (cost_before) {
