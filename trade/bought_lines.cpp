@@ -257,13 +257,12 @@ void BoughtLines::enter_item()
     m_.block.refused_item.note(pws, entry, before);
     if (entry == Entry::refused) return;
     const bool is_other = goods.item != before;
-    const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
-    const UnitPrice agreed =
-        any && is_other && stands_for(any, item) ? price_at(bought_columns().cost, line) : UnitPrice();
-    // A bill or credit says what it costs, also once it is on file. An order only asks for it.
+    const Record any(item && is_other ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
+    // A bill or credit says what it costs, also once it is on file, or for any of the category. An order only asks for it.
     const bool is_cost_known =
         !is_ordered() && (was_typed(bought_columns().cost, line) || was_typed(bought_columns().amount, line) ||
-                          (m_.block.record && line_on_file(bought_columns().item, line)));
+                          (m_.block.record && line_on_file(bought_columns().item, line)) ||
+                          (any && stands_for(any, item) && price_at(bought_columns().cost, line)));
     if (is_other) set_line(bought_columns().words, line, "");
     if (is_other && before && !is_cost_known)
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
@@ -279,10 +278,6 @@ void BoughtLines::enter_item()
         }
         if (is_blank(text_of(bought_columns().words, line))) open_item(item, goods, line);
         stay_with_job(bought_columns().account, line, job);
-        if (agreed) {  // for any of the category; these have come
-            put_exact_price(bought_columns().cost, line, agreed);
-            show_amount(line);
-        }
     }
     show_total();
     if (pws->G_action != EXIT_ENTER) return;
