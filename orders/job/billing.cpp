@@ -415,9 +415,9 @@ std::string Job::billed_beyond() const
 {
     constexpr i64 rounding = 100;  // cents that lines of many cheap pieces may add up to
     i64 ahead = 0;
-    for (u16 n = 1; n <= rllin(own_.record, rj::sales_orders); ++n) {
-        const Record order(rcredf(dbcur, rlget(own_.record, rj::sales_orders, n), gbl->sofile[dbcur]));
-        if (order && !rllin(order, rec::item_so::billed_source)) ahead += filed_totals(order).sum;
+    for (u16 n = 1; n <= rllin(nullptr, p_.p_SO); ++n) {
+        const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, n), gbl->sofile[dbcur]));
+        if (order && !rllin(order, rec::item_so::billed_source)) ahead += cents_at(p_.p_BA, n);
     }
     const i64 more =
         std::min(ahead, cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0)));
