@@ -81,6 +81,8 @@ struct SeedMove {
     UnitPrice price = 0;  // for which it is sold, and as what
     std::string words = {}, taxable = {};
 };
+// How much of it that is in stock; 0: nobody can say.
+inline i64 stocked(const SeedMove& line) { return counted_in(line.seed, line.quantity, line.measure, {}); }
 // False: another user holds the lot or its variety, or the quantity can't be converted. The user was told, and nothing may
 // be filed.
 bool move_seed(u16 dbcur, SeedMove& move);

@@ -225,8 +225,7 @@ void Process::ask_about_rests()
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
         if (load.seed.lot && !codes_on(out, line).stays && void_load(line).empty())
-            ask_about_rest(load.seed.lot, converted(load.seed, load.quantity, load.measure, {}).value_or(0),
-                           vendors_of(contract_at(line)));
+            ask_about_rest(load.seed.lot, stocked(load), vendors_of(contract_at(line)));
     }
     if (!rests_.empty()) follow_bills();
 }
@@ -262,14 +261,10 @@ bool Process::repeats_bill()
 {
     if (!brings_seed() || lines(in) || stands_still(typed_status(*this))) return false;
     const std::vector<SeedMove> loads = typed_moves(out);
-    const auto in_stock = [&](u16 line) {
-        const SeedMove& load = loads[line - 1u];
-        return converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-    };
     std::map<std::string, bool> answers;
     std::map<DMA, i64> named;  // of each lot, on this receiver
     for (u16 line = 1; line <= loads.size(); ++line)
-        if (codes_on(out, line).stays) named[seed::stock_of(dbcur, loads[line - 1u].seed)] += in_stock(line);
+        if (codes_on(out, line).stays) named[seed::stock_of(dbcur, loads[line - 1u].seed)] += stocked(loads[line - 1u]);
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
         const DMA contract = contract_at(line), stock = seed::stock_of(dbcur, load.seed);
@@ -277,7 +272,7 @@ bool Process::repeats_bill()
         const std::set<DMA> vendors = vendors_of(contract);
         const seed::BilledAhead billed =
             seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract, day_on(line));
-        const i64 quantity = in_stock(line), left = billed.quantity;
+        const i64 quantity = stocked(load), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
         if (left <= 0 && !is_void()) ask_about_rest(stock, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;
@@ -308,8 +303,7 @@ bool Process::repeats_stock()
     std::map<DMA, std::pair<u16, i64>> lots;  // on which line first, and how much of all
     for (u16 line = 1; line <= loads.size(); ++line)
         if (const SeedMove& load = loads[line - 1u]; load.seed.lot && begins_to_count(line))
-            lots.try_emplace(load.seed.lot, line, 0).first->second.second +=
-                converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+            lots.try_emplace(load.seed.lot, line, 0).first->second.second += stocked(load);
     return std::ranges::any_of(lots, [&](const auto& lot) {
         const auto [line, quantity] = lot.second;
         return seed::repeats_stock(*this, at(out.seed), line, seed_at(out, line), quantity);

@@ -76,7 +76,7 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
             seed_typed(now, seed_made), [&](u16 line) { return when(line, day_of_load(now, line)); },
             [&](const SeedMove& load) {
                 const bool stays = codes_on(out, load.of.line).stays;
-                return stays ? i64(0) : converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+                return stays ? i64(0) : stocked(load);
             });
     for (const auto& [lot, change] : lots) runs.add(change.first, change.second);
     return runs;

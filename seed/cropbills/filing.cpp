@@ -240,7 +240,7 @@ void SeedBill::tell_what_came()
         const u16 own = line_before(line);
         if (is_received(line) && own && own <= filed.size() && is_same(filed[own - 1u])) {
             const SeedMove& old = filed[own - 1u];  // it may be for more now
-            const bool is_more = in_stock(line) > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
+            const bool is_more = in_stock(line) > stocked(old);
             if (is_more && ask_about_rest(line, missing_on(line, received_on_line(line)))) {
                 last = lines();
                 now = typed_bill();
@@ -712,8 +712,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
                     bought.money[load] = bought.money[load] + seed::spread_like(cents, worth);
                 continue;
             }
-            bought.came =
-                bought.came + seed::Heap{converted(move.seed, move.quantity, move.measure, {}).value_or(0), worth};
+            bought.came = bought.came + seed::Heap{stocked(move), worth};
         }
         return lots;
     };
@@ -754,8 +753,6 @@ seed::CostRuns SeedBill::costs_back(MMD* bill) const
     if (bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
     return runs;
 }
-
-static i64 stocked(const SeedMove& line) { return converted(line.seed, line.quantity, line.measure, {}).value_or(0); }
 
 // Freight for more of a lot, or less, is for as many of its loads, the oldest first, unless it was for part of each. What has
 // left is among them only where nothing else is, but known: it may be typed anew, or the bill put right again.

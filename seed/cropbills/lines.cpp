@@ -221,7 +221,7 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     const std::vector<seed::BilledLoad> before = loads_filed(line);
     if (!before.empty()) {
         const SeedMove was = seed_on(bill, seed_bought)[line_before(line) - 1u];
-        filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
+        filed = stocked(was);
     }
     const bool is_for_more = now - filed > now / 10;
     const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);

@@ -227,7 +227,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
             if (stock_of(dbcur, line.seed) != stock)
                 continue;
             else if (has_come_with_bill(process, line.of.line))
-                came += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
+                came += stocked(line);
             else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
                 for (Billed& one : billed) one.is_known = true;
     };
@@ -237,7 +237,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         if (file == ps::file) add_receiver(document);
         if (file == pi::file) add_bill(document);
     }
-    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    const i64 quantity = stocked(load);
     BilledAhead ahead;
     for (Billed& one : billed) {
         const i64 part = std::min(one.quantity, came);
@@ -257,13 +257,10 @@ std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const Seed
                            DMA receiver, Meant& meant)
 {
     constexpr int between = 7;  // days
-    const auto in_stock = [](const SeedMove& one) {
-        return converted(one.seed, one.quantity, one.measure, {}).value_or(0);
-    };
-    const i64 quantity = in_stock(load);
+    const i64 quantity = stocked(load);
     i64 with_others = 0;
     for (const SeedMove& one : loads)
-        if (one.seed.lot == load.seed.lot) with_others += in_stock(one);
+        if (one.seed.lot == load.seed.lot) with_others += stocked(one);
     struct Other {
         Meant::key_type place;
         i64 quantity;
@@ -288,7 +285,7 @@ std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const Seed
         i64 all = 0;
         bool is_one_line = false;
         for (const SeedMove& one : seed_on(process, seed_made)) {
-            const i64 its = in_stock(one);
+            const i64 its = stocked(one);
             if (one.seed.lot != load.seed.lot || its <= 0 ||
                 std::abs(day_of_load(process, one.of.line) - day) > between)
                 continue;
@@ -512,8 +509,7 @@ Delivered delivered(u16 dbcur, DMA stock, DMA without)
         const Record entry = entry_of(dbcur, document);
         for (const SeedMove& line : seed_on(document, seed_bought)) {
             const bool is_its = stock_of(dbcur, line.seed) == stock;
-            BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0,
-                              converted(line.seed, line.quantity, line.measure, {}).value_or(0),
+            BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0, stocked(line),
                               is_its ? loads_on_bill(document, line.of.line) : std::vector<BilledLoad>()};
             for (const BilledLoad& load : billed.awaited) {
                 named.insert(name_of_load(load.load));
@@ -941,7 +937,7 @@ Crop::Stated Crop::stated_to(DMA name, u16 since) const
         i64 quantity = 0;
         for (const SeedMove& line : seed_on(statement, seed_bought))
             if (line.seed.lot == lot_ && rlget(statement, pi::order, line.of.line) == contract_)
-                quantity += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
+                quantity += stocked(line);
         if (quantity) all.receivers.insert(one.paid_for.begin(), one.paid_for.end());
         all.quantity += quantity;
     }

@@ -542,7 +542,7 @@ void take_in()
         const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
         if (!its.empty()) came["bill " + listed(its)].insert(row.line);
         if (!its.empty() || !load.seed.lot) continue;
-        const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+        const i64 quantity = stocked(load);
         const auto rest = rests.insert(load.seed.lot).second ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
                                                              : std::nullopt;
         const std::string other =
