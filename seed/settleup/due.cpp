@@ -350,7 +350,7 @@ static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const se
             if (one.payee != payee.name) continue;
             paid_for.insert(one.paid_for.begin(), one.paid_for.end());
             for (const SeedMove& line : seed_on(Record(rcred(dbcur, one.address)), seed_bought))
-                more[line.seed.lot] -= counted_in(line.seed, line.quantity, line.measure, {});
+                more[line.seed.lot] -= stocked(line);
         }
         std::vector<DMA> his = receivers;
         std::erase_if(his, [&](DMA one) { return !paid_for.contains(one); });
@@ -369,18 +369,17 @@ static std::vector<seed::GrowersStatement> without_charges(u16 dbcur, MMD* contr
     if (keeps_whole_numbers()) return {};
     std::map<DMA, i64> left;  // by payee
     for (const seed::GrowersStatement& one : settled) {
-        const auto [cents, is_first] = left.emplace(one.payee, 0);
-        if (is_first) cents->second = sum_of(charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, one.payee));
+        i64& cents = left[one.payee];
         const Record statement(rcred(dbcur, one.address)), entry = entry_of(dbcur, statement);
         for (u16 line = 1; line <= fdlin(statement, rec::seed_pi::description); ++line)
             if (text_in(statement, rec::seed_pi::description, line) == charges_taken)
-                cents->second += posted_amount({statement, entry}, rec::seed_pi::entry, line);
+                cents += posted_amount({statement, entry}, rec::seed_pi::entry, line);
     }
-    for (auto& [payee, cents] : left)
-        if (cents > 0) {
-            const Against charged = charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee);
-            cents = std::min(cents, sum_of(still_owed(dbcur, payee, charged)));
-        }
+    for (auto& [payee, cents] : left) {
+        const Against charged = charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee);
+        cents += sum_of(charged);
+        if (cents > 0) cents = std::min(cents, sum_of(still_owed(dbcur, payee, charged)));
+    }
     std::erase_if(settled, [&](const seed::GrowersStatement& one) { return !left[one.payee]; });
     return settled;
 }
