@@ -146,7 +146,8 @@ bool Invoice::refuses()
                                       : told_of_order_beside(*this, sales_orders, p_.p_IN, p_.p_DS, lines());
     // A quote is done with once some of it is billed
     const DMA agreed = is_sale && !own_.record ? rlget(nullptr, p_.p_SO, 0) : 0;
-    for (u16 line = 1; agreed && !keeps_rest(dbcur, agreed) && line <= lines(); ++line)
+    const bool keeps_none = agreed && !keeps_rest(dbcur, agreed);
+    for (u16 line = 1; keeps_none && line <= lines(); ++line)
         if (quantity_in(text_of(p_.p_QO, line)) > quantity_in(text_of(p_.p_ND, line)))
             order_beside_ = ". What is still to come stands on no order";
     const std::string unsent =

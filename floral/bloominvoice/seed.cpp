@@ -248,7 +248,7 @@ void Invoice::enter_seed_order()
         read_tax_of_place();
         price_usual_lines(usual);  // as it was agreed
         for (u16 line = 1; line <= usual.size() && own_.terms.taxable != 'N'; ++line)
-            if (usual[line - 1u].tax) take_agreed_tax(line, seed_at(line));
+            if (usual[line - 1u].tax) take_agreed_tax(line, agreed_price(line, seed_at(line), measure_at(line)));
     }
     show_total();
 }

@@ -272,9 +272,8 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     give_defaults(line);
 }
 
-void PricedSeed::take_agreed_tax(u16 line, const Seed& seed)
+void PricedSeed::take_agreed_tax(u16 line, const std::optional<SeedPrice>& agreed)
 {
-    const auto agreed = agreed_price(line, seed, measure_at(line));
     if (agreed && agreed->taxable && !was_typed(columns_.p_TX, line))
         set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
 }
@@ -284,7 +283,7 @@ void PricedSeed::take_agreed(u16 line, const Seed& seed)
 {
     const auto agreed = agreed_price(line, seed, measure_at(line));
     if (!agreed) return;
-    take_agreed_tax(line, seed);
+    take_agreed_tax(line, agreed);
     if (was_typed(columns_.p_AC, line) || !krt_is_on_file(m_.dbcur, agreed->income.gl)) return;
     set_line_account(line, agreed->income);
     set_stock_accounts(line);

@@ -31,7 +31,7 @@ protected:
     void price_seed(u16 line);
     void follow_measure(u16 line);  // its unit or package was typed
     void count_as_agreed(u16 line);
-    void take_agreed_tax(u16 line, const Seed& seed);
+    void take_agreed_tax(u16 line, const std::optional<SeedPrice>& agreed);
     bool refuses_strange_price();
     bool refuses_free_seed();  // that has no price yet
     void price_again(u16 line) override;
