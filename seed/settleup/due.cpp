@@ -378,7 +378,8 @@ static std::vector<seed::GrowersStatement> without_charges(u16 dbcur, MMD* contr
     for (auto& [payee, cents] : left) {
         const Against charged = charges_on(dbcur, contract->MMD_RCD->RCD_mlDMA, receivers, payee);
         cents += sum_of(charged);
-        if (cents > 0) cents = std::min(cents, sum_of(still_owed(dbcur, payee, charged)));
+        if (cents > 0)  // what he has paid by check may be missing on this one, and come off another
+            cents = std::min(cents, sum_of(still_owed(dbcur, payee, charged, all_due(dbcur, 0, members_settlement))));
     }
     std::erase_if(settled, [&](const seed::GrowersStatement& one) { return !left[one.payee]; });
     return settled;
