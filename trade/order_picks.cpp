@@ -1,5 +1,6 @@
 // The list of chosen orders: filled, walked through and changed.
 #include "order_picks.h"
+#include "../include/proposals.h"
 #include "rec/name.h"
 #include "rec/one.h"
 
@@ -173,9 +174,13 @@ void OrderPicks::show_sum()
 
 void OrderPicks::empty_lines_area()
 {
-    for (const auto& [prompt_number, field] : columns()) set(prompt_number, "");
-    for (const u16 prompt_number : links()) {
+    const auto empty = [](u16 prompt_number) {  // also of who has said what there: the next order's lines are others
         set(prompt_number, "");
+        fdput(nullptr, proposals_of(prompt_number), 0, "");
+    };
+    for (const auto& [prompt_number, field] : columns()) empty(prompt_number);
+    for (const u16 prompt_number : links()) {
+        empty(prompt_number);
         put_links(prompt_number, {});
     }
 }
