@@ -380,14 +380,15 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, bool is_discounte
     return credit;
 }
 
-// What the line is for: all of the invoice, or what the others leave of the scale ticket or stack that it names. Of a
-// receipt on file its money says that.
+// What the line is for: all of the invoice, or what the others leave of the scale ticket or stack that it names. The stack
+// of a deposit on file says where that lay.
 i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 {
     const auto& receipt = static_cast<const Receipt&>(m);
     const PaidLines wanted = receipt.pays_lines(line);
-    if (m.block.record || wanted.is_any()) return open;
-    LoadsPaid loads(receipt);
+    const u16 own = line_on_file(payments().nets, line);
+    if (wanted.is_any() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
+    LoadsPaid loads(receipt, false);
     const u16 documents = payments().documents;
     for (u16 other = 1; other <= rllin(nullptr, documents); ++other)
         if (other != line && rlget(nullptr, documents, other) == invoice.address())
@@ -588,19 +589,27 @@ void spend_on_those_above(Posted& m, u16 credit)
     }
 }
 
-// On file nobody knows who has said what each invoice gets. A single one gets what came, where it had no discount.
-void pay_single_on_file(Posted& m)
+// As the terms have it, or none because too little had come.
+bool has_usual_discount(const Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, 1));
-    const i64 came = worth_of(p.p_RA, 0), stands = worth_of(p.p_AM, 1);
-    if (!invoice || line_count(p.lines()) > 1 || came <= 0 || stands <= 0 || cents_at(p.p_DA, 1)) return;
-    const auto& receipt = static_cast<const Receipt&>(m);
-    LoadsPaid loads(receipt, false);
-    const Invoice* const sale = loads.sale(invoice.address());
-    const i64 open = std::max(open_amount(m, payments(), invoice), i64()) + stands;
-    put_worth(m, p.p_AM, 1, std::min(came, sale ? open_on_lines(*sale, receipt.pays_lines(1), open) : open));
-    LineMoney(m, payments(), 1, 0).from_amount();
+    const i64 discount = cents_at(p.p_DA, line);
+    return (!discount && open_amount(m, payments(), invoice) > 0) ||
+           discount == std::llround(terms_discount(m, payments(), invoice) * double(cents_at(p.p_AM, line)));
+}
+
+// On file nobody knows who has said what each invoice gets: the last ones bear what came more, or less.
+void share_on_file(Posted& m)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    if (cents_at(p.p_RA, 0) <= 0 || static_cast<const Receipt&>(m).keeps_rest()) return;
+    for (u16 line = rllin(nullptr, p.p_SI); line && total_of(p.p_NA) != cents_at(p.p_RA, 0); --line) {
+        const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
+        if (!invoice || cents_at(p.p_AM, line) < 0 || is_money_said(p, line)) continue;
+        if (!has_usual_discount(m, invoice, line)) continue;
+        apply_anew(m, invoice, line);
+        give_account(m, line);  // it may have got nothing yet
+    }
 }
 
 // What came was put right, or typed behind the invoices: they get what they would have got of it at once.
@@ -608,7 +617,7 @@ void share_received(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (cents_at(p.p_RA, 0) == total_of(p.p_NA)) return;  // nor are questions about discounts asked once more
-    if (m.block.record) return pay_single_on_file(m);
+    if (m.block.record) return share_on_file(m);
     SharedBelow{m, 0};
     u16 line = rllin(nullptr, p.p_SI);
     while (line && (!rlget(nullptr, p.p_SI, line) || !cents_at(p.p_NA, line))) --line;
