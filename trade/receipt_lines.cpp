@@ -380,7 +380,7 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, bool is_discounte
     return credit;
 }
 
-// What the line is for: all of the invoice, or what the others leave of the scale ticket or stack that it names. The stack
+// What the line is for: all of the invoice, or what the others leave of the ticket or stack that it names. The stack
 // of a deposit on file says where that lay.
 i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 {

@@ -60,10 +60,13 @@ i64 Ticket::wage(const Work& work) const { return share(work.rate, work.quantity
 
 // ---- Sums
 
-// A line that is being deleted still stands while its functions run.
+// It still stands while its functions run.
+u16 Ticket::deleted_line() const { return pws->G_action == EXIT_DELETE_LINE ? pws->G_fldlin : u16(0); }
+
 void Ticket::add_up()
 {
-    const u16 deleted = pws->G_action == EXIT_DELETE_LINE ? pws->G_fldlin : u16(0);
+    const u16 deleted = deleted_line();
+    if (deleted > 1) value_salary();
     i64 hours = 0, cents = 0;
     for (u16 line = 1; line <= last_line(); ++line) {
         if (line == deleted) continue;
@@ -80,29 +83,59 @@ void Ticket::double_line()
     if (pws->G_action == EXIT_DELETE_LINE) return add_up();  // whatever column the cursor is in
     if (!wants_double(pws, {p_.p_DAY, std::max(p_.p_JAM, u16(p_.p_GL + 5))})) return;
     for (const u16 column : columns()) double_columns(own_, {column, column}, pws->G_fldlin);
+    value_salary();
     add_up();
+}
+
+// A salary stands on the first line with all its hours. Those that stand below are paid with it.
+static i64 left_of_salary(MMD* ticket, u16 hours, u16 rates, u16 deleted)
+{
+    i64 left = s8btd(fdget(ticket, hours, 1));
+    for (u16 line = 2; line <= fdlin(ticket, hours); ++line)
+        if (line != deleted && !s8btd(fdget(ticket, rates, line))) left -= s8btd(fdget(ticket, hours, line));
+    return std::max<i64>(left, 0);
+}
+
+bool Ticket::is_salary(u16 line, const Wages& paid) const
+{
+    const Work one = work(line);
+    return line == 1 && one.hours && one.pay_code & AMOUNT && paid.salary && one.rate == paid.salary;
+}
+
+void Ticket::value_salary()
+{
+    if (is_salary(1, wages())) value(1);
 }
 
 // With a burden an hour costs the same whatever is paid for it, but for the premium of overtime; without one, and
 // without hours, the job costs what is paid.
 void Ticket::value(u16 line)
 {
-    const Work one = work(line);
+    Work one = work(line);
     const Wages paid = wages();
+    const bool has_salary = is_salary(line, paid);
+    const i64 hours = one.hours;
+    if (has_salary) one.hours = left_of_salary(nullptr, p_.p_UN, p_.p_RT, deleted_line());
     const i64 base = share(one.rate, 10, one.factor());
-    const i64 hour = one.rate || paid.burdened ? paid.burdened : paid.of_salary;  // a salary stands on one line only
-    const i64 cost = hour && one.hours ? share(one.hours, one.rate - base + hour, ONE * scale()) : wage(one);
+    const i64 hour = one.rate || paid.burdened ? paid.burdened : paid.of_salary;
+    const i64 cost = hour && one.hours ? share(one.hours, one.rate - base + hour, ONE * scale())
+                     : has_salary      ? share(wage(one), one.hours, hours)
+                                       : wage(one);
     i64 billed_at = paid.billed_at;
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
     if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);
     put_cents(p_.p_JCS, line, cost, "0");
+    if (line > 1) value_salary();
     if (was_typed(p_.p_JAM, line)) return;  // as was agreed
     const u16 filed = line_on_file(list_of(p_.p_UN), line);
-    const bool is_as_filed = filed && s8btd(fdget(own_.record, rec::tt::hours, filed)) == one.hours &&
+    const i64 filed_hours = has_salary ? left_of_salary(own_.record, rec::tt::hours, rec::tt::rate, 0)
+                                       : s8btd(fdget(own_.record, rec::tt::hours, filed));
+    const i64 filed_at = s8btd(fdget(own_.record, rec::tt::bill_amount, filed));
+    const bool is_agreed = has_salary && filed_at != share(billed_at, filed_hours, ONE);
+    const bool is_as_filed = filed && (filed_hours == one.hours || is_agreed) &&
                              rlget(own_.record, rec::tt::category, filed) == rlget(nullptr, p_.p_CA, line) &&
                              rlget(own_.record, rec::tt::employee, 1) == rlget(nullptr, p_.p_NM, 0);
-    put_cents(p_.p_JAM, line,
-              is_as_filed ? s8btd(fdget(own_.record, rec::tt::bill_amount, filed)) : share(billed_at, one.hours, ONE));
+    put_cents(p_.p_JAM, line, is_as_filed ? filed_at : share(billed_at, one.hours, ONE));
 }
 
 // ---- Overtime

@@ -106,8 +106,11 @@ private:
     u16 last_line() const;
     Work work(u16 line) const;
     i64 wage(const Work& work) const;  // cents
+    u16 deleted_line() const;
     void add_up();
     void value(u16 line);  // what it costs the job, and what is billed for it
+    bool is_salary(u16 line, const Wages& paid) const;
+    void value_salary();
     void enter_line_date(u16 line);
     std::string usual_day() const;
     void begin_line(u16 line);
