@@ -266,8 +266,14 @@ void BoughtLines::enter_item()
     if (is_other) set_line(bought_columns().words, line, "");
     if (is_other && before && !is_cost_known)
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
-    const DMA job = account_at(bought_columns().account, line).job;
-    const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);
+    const GL account = account_at(bought_columns().account, line);
+    Goods former;
+    former.item = before;
+    former.quantity = one_piece;
+    // What the firm has bought for its own use, it still has when that was another item.
+    const bool has_own_account =
+        before ? was_typed(bought_columns().account, line) || is_bought_for_use(m_.dbcur, former, account.gl)
+               : is_chosen_account(line);
     if (is_other && !has_own_account) set_account(bought_columns().account, line, {});
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
@@ -277,7 +283,7 @@ void BoughtLines::enter_item()
             propose_account(bought_columns().account, line, proposed_for(line));
         }
         if (is_blank(text_of(bought_columns().words, line))) open_item(item, goods, line);
-        stay_with_job(bought_columns().account, line, job);
+        stay_with_job(bought_columns().account, line, account.job);
     }
     show_total();
     if (pws->G_action != EXIT_ENTER) return;
