@@ -186,11 +186,30 @@ void take_job_amount(Journal& m, u16 line)
     Journal::started()->billed_whole = amount == typed && !is_counted ? line : u16(0);
 }
 
-// Its customer pays for goods of a job what he pays on an invoice.
+// What such goods were charged to the job at when they went there last. Empty: they never did.
+std::optional<i64> charged_before(const Journal& m, MMD* job, DMA item, Quantity issued)
+{
+    for (u16 n = rllin(job, rec::job::journals); n; --n) {
+        const Record document(rcred(m.dbcur, rlget(job, rec::job::journals, n)));
+        if (!document || document->MMD_RCD->RCD_mlDMA == m.block.address) continue;
+        const Record entry = entry_of(m.dbcur, document);
+        for (u16 line = rllin(document, rec::gj::item); line; --line) {
+            const Quantity went(-s8btd(fdget(document, rec::gj::quantity, line)));
+            if (went > 0 && rlget(document, rec::gj::item, line) == item &&
+                account_posted({document, entry}, rec::gj::line, line).job == job->MMD_RCD->RCD_mlDMA)
+                return share(s8btd(fdget(document, rec::gj::bill_amount, line)), issued, went);
+        }
+    }
+    return {};
+}
+
+// Its customer pays for goods of a job what he pays on an invoice, and gets back what he was to pay for them.
 i64 usual_bill(const Journal& m, MMD* item, u16 line, Quantity issued)
 {
     const DMA job = account_at(Journal::started()->pmt.p_AC, line).job;
     const Record charged(job ? rcredf(m.dbcur, job, gbl->jobfile[m.dbcur]) : nullptr);
+    if (charged && issued < 0)
+        if (const auto before = charged_before(m, charged, item->MMD_RCD->RCD_mlDMA, issued)) return *before;
     const DMA customer = charged ? rlget(charged, rec::job::customer, 1) : 0;
     const u16 day = dttos(text_of(Journal::started()->pmt.p_DT));
     return price_of_all(price_on_invoice(m.dbcur, item, customer, issued, day).price, issued);
