@@ -117,7 +117,8 @@ bool SalesBills::read(DMA address)
     const auto [known, is_new] = orders_.try_emplace(address, false);
     if (!is_new) return known->second;
     const Record order(rcredf(dbcur_, address, gbl->sofile[dbcur_]));
-    known->second = order && (!job_ || rlget(order, rec::item_so::billing_job, 1) == job_);
+    const bool stands = order && !(fixget<u16>(order, rec::item_so::status) & rec::item_so::f_void);
+    known->second = stands && (!job_ || rlget(order, rec::item_so::billing_job, 1) == job_);
     if (!known->second) return false;
     const std::string texts(ctext(fdget(order, rec::item_so::billed_part, 0)).whole());
     size_t at = 0;

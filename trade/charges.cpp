@@ -8,12 +8,14 @@
 #include "../document/named.h"
 #include "rec/emp.h"
 #include "owed_parts.h"
+#include "priced_lines.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/hay_pi.h"
 #include "rec/job.h"
 #include "rec/name.h"
 #include "rec/item_pi.h"
+#include "rec/item_so.h"
 #include "rec/so.h"
 #include "rec/tj.h"
 #include "rec/tt.h"
@@ -213,6 +215,11 @@ std::vector<Charge> charges_to(u16 dbcur, MMD* job)
 {
     payroll_check_for_admin();
     return Reading(dbcur, job).found;
+}
+
+i64 billed_by(MMD* sales_order)
+{
+    return fixget<u16>(sales_order, rec::item_so::status) & rec::item_so::f_void ? 0 : filed_totals(sales_order).sum;
 }
 
 }  // namespace trade

@@ -29,6 +29,7 @@ const BilledSlots& billed_slots(u16 dbcur, Charge::Kind kind);
 
 // Document by document. Those that are gone, or name it no more, are left out.
 std::vector<Charge> charges_to(u16 dbcur, MMD* job);
+i64 billed_by(MMD* sales_order);  // cents; one that is void asks nobody for anything
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -1,6 +1,5 @@
 // What other documents charge to a job, and what was ordered for it.
 #include "job.h"
-#include "../../trade/priced_lines.h"
 #include "rec/item_po.h"
 #include "rec/item_so.h"
 
@@ -94,7 +93,7 @@ void Job::show_orders()
         const DMA address = rlget(job, rj::sales_orders, n);
         const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
         if (!order) continue;
-        const i64 amount = fixget<u16>(order, so::status) & so::f_void ? 0 : filed_totals(order).sum;
+        const i64 amount = billed_by(order);
         billed.begin_row();
         billed.add(p_.p_SO, text_in(order, so::number));
         billed.link(p_.p_SO, address);

@@ -1,7 +1,6 @@
 // What was charged to a job, and how much of it his customer has been billed for.
 #include "../../trade/charges.h"
 #include "../../document/links.h"
-#include "../../trade/priced_lines.h"
 #include "paper.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -21,7 +20,7 @@ i64 orders_of(u16 dbcur, MMD* job)
     i64 sum = 0;
     for (u16 n = 1; n <= rllin(job, rec::job::sales_orders); ++n)
         if (const Record order(rcredf(dbcur, rlget(job, rec::job::sales_orders, n), gbl->sofile[dbcur])); order)
-            sum += filed_totals(order).sum;
+            sum += billed_by(order);
     return sum;
 }
 
