@@ -232,6 +232,7 @@ Record Conversion::order_to_label() const
 
 void Conversion::fill(Desk& desk)
 {
+    labelled = {};  // each answered question begins it anew
     const Record order = order_to_label();
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
