@@ -2,8 +2,9 @@
 #include <cmath>
 #include <set>
 #include "../../document/kept.h"
-#include "../../trade/delivered.h"
+#include "../../trade/sales_orders.h"
 #include "accounting.h"
+#include "deliveries.h"
 #include "entries.h"
 #include "partners.h"
 #include "rec/gj.h"
@@ -197,24 +198,23 @@ void Conversion::print_invoices(Desk* desk)
     if (wants[print_invoice]) print("iat115", invoices, {}, "");
 }
 
+// Of a line of the invoice: the order may have more above it.
+static DMA nursery_of(MMD* order, DMA item, u16 line)
+{
+    while (line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
+    return rlget(order, item_so::nursery, line);
+}
+
 // A nursery bills what it has grown itself. The broker bills all of it to his customer.
 void Conversion::leave_out_others(Desk& desk)
 {
     const Record order(rcred(dbcur, order_));
     const DMA own_nursery = own_name(dbcur);
-    const auto is_others = [&](DMA item, u16 from) {
-        for (u16 line = from; line <= rllin(order, item_so::item); ++line)
-            if (rlget(order, item_so::item, line) == item) {
-                const DMA nursery = rlget(order, item_so::nursery, line);
-                return nursery && nursery != own_nursery;
-            }
-        return false;
-    };
     desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
     bool any = false;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
-        const DMA item = desk.link(invoice::p_ITEM, line);
-        if (!item || !is_others(item, line)) continue;
+        const DMA item = desk.link(invoice::p_ITEM, line), nursery = item ? nursery_of(order, item, line) : 0;
+        if (!nursery || nursery == own_nursery) continue;
         desk.enter(invoice::p_ORDERED, line, "0");
         any = true;
     }
@@ -222,18 +222,25 @@ void Conversion::leave_out_others(Desk& desk)
         tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
-// Labels of a delivery are for what was ordered then.
-Record Conversion::order_to_label() const
+// Also what is invoiced already.
+Labelled Conversion::all_ordered(LabelNames names) const
 {
-    const Record sold(rcred(dbcur, is_at_invoice_ ? find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str()) : 0));
-    if (sold && rlget(sold, item_si::order, 1) == order_) return trade::order_of_delivery(dbcur, sold);
-    return Record(rcred(dbcur, order_));
+    const Record order(rcred(dbcur, order_));
+    Labelled all;
+    for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line) {
+        if (is_olmstar_ && rlget(order, item_so::nursery, line) != own_name(dbcur)) continue;
+        const i64 pieces =
+            trade::came_of(order, trade::sales_orders, line) + trade::quantity_in(fdget(order, item_so::open, line));
+        all.add_line(dbcur, names, line, rlget(order, item_so::item, line), document::share(pieces, 1, 10'000),
+                     document::text_in(order, item_so::description, line));
+    }
+    all.end(names);
+    return all;
 }
 
 void Conversion::fill(Desk& desk)
 {
-    labelled = {};  // each answered question begins it anew
-    const Record order = order_to_label();
+    const Record order(rcred(dbcur, order_));
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
     if (keeps_invoice_ && !is_at_invoice_) {
@@ -253,17 +260,13 @@ void Conversion::fill(Desk& desk)
     LabelNames usual{setting("BOXL").substr(0, 39), setting("UPCL").substr(0, 39), desk.link(invoice::p_CUSTOMER), to};
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
-    const DMA own = own_name(dbcur);
-    const u16 lines = order ? std::max(fdlin(order, item_so::description), rllin(order, item_so::item))
-                            : fdlin(nullptr, invoice::p_DESCRIPTION);
-    for (u16 line = 1; line <= lines; ++line) {
-        if (is_olmstar_ && rlget(order, item_so::nursery, line) != own) continue;
-        const DMA item = order ? rlget(order, item_so::item, line) : desk.link(invoice::p_ITEM, line);
-        const std::string words =
-            order ? document::text_in(order, item_so::description, line) : desk.text(invoice::p_DESCRIPTION, line);
-        const std::string quantity =
-            order ? document::text_in(order, item_so::ordered, line) : desk.text(invoice::p_SHIPPED, line);
-        labelled.add_line(dbcur, usual, line, item, whole_quantity(quantity), words);
+    labelled = {};  // each answered question begins it anew
+    if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual));
+    for (u16 line = 1; line <= fdlin(nullptr, invoice::p_DESCRIPTION); ++line) {
+        const DMA item = desk.link(invoice::p_ITEM, line);
+        const i64 quantity = whole_quantity(desk.text(invoice::p_SHIPPED, line));
+        if (quantity && !(is_olmstar_ && nursery_of(order, item, line) != own_name(dbcur)))
+            labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line));
     }
     labelled.end(usual);
 }
@@ -277,11 +280,15 @@ void Conversion::print(const char* name, u16 file, const std::vector<FormValue>&
 
 // ---- Boxed inventory: what is packed comes into stock, and its parts leave it
 
+// Those of an order are built together, whatever goes out first. Each delivery of a standing one has its own.
 void Conversion::make_boxes()
 {
+    const Record invoice(rcred(dbcur, invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str())));
+    const bool is_order = !invoice || sale_with(dbcur, invoice) == order_;
+    const std::vector<Boxed> boxes = is_order ? all_ordered({}).boxes : labelled.boxes;
     std::vector<std::string> earlier;
     uchar key[64] = {};
-    const std::string begin = order_number + "-";
+    const std::string begin = (is_order ? order_number : invoice_) + "-";
     keytext(begin.c_str(), key, 20);
     for (DMA at = ixstep(dbcur, gbl->gjix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->gjix1[dbcur], key, 1)) {
         const std::string number = document::text_in(Record(rcred(dbcur, at)), gj::number);
@@ -294,8 +301,8 @@ void Conversion::make_boxes()
             desk.enter(built::p_NUMBER, 1, number.c_str());
             if (!desk.end('D')) return false;
         }
-        for (size_t n = 0; n < labelled.boxes.size(); ++n) {
-            const Boxed& box = labelled.boxes[n];
+        for (size_t n = 0; n < boxes.size(); ++n) {
+            const Boxed& box = boxes[n];
             const Record item(rcred(dbcur, box.item));
             if (!box.quantity || !rllin(item, inv::part)) continue;
             desk.press(KEY_CLEAR);

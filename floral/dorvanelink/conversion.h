@@ -33,7 +33,7 @@ public:
     const std::string order_number;
     char answer = 0;  // 'A' accepted
     std::array<bool, options> wants{};
-    Labelled labelled;                // items and boxes of the order
+    Labelled labelled;                // items and boxes of the invoice, or of the order that has none
     std::vector<LabelChoice> chosen;  // in popup 3 or 4
 
 private:
@@ -44,7 +44,7 @@ private:
     void enter_order(document::Desk& invoice, const std::string& number);
     bool file_anew(document::Desk& invoice, const std::string& number);
     void print_invoices(document::Desk* desk);
-    Record order_to_label() const;
+    Labelled all_ordered(LabelNames names) const;
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
