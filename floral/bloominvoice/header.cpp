@@ -5,6 +5,7 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
+#include "rec/emp.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/item_si.h"
@@ -228,12 +229,18 @@ void Invoice::take_ship_to()
     show_totals(!is_taxed_anew || was_typed(p_.p_TA, 1) || finds_filed_tax());
 }
 
-// Whoever buys at the counter takes the goods along, from whoever stands there.
+// Whoever buys at the counter takes the goods along, from whoever stands there. So does a customer whom nobody else serves:
+// a salesman who sees his own sales only would never see this one again.
 PartyHeads Invoice::heads_of(MMD* customer) const
 {
     PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
-    for (PartyHead& head : heads)
+    const bool is_said = own_.record || own_.typed_on[p_.p_SM];
+    const DMA user = is_said ? 0 : find_text(dbcur, gbl->empix1[dbcur], gbl->G_userID);
+    for (PartyHead& head : heads) {
         if (is_rung_up() && (head.prompt == p_.p_ST || head.prompt == p_.p_SM)) head = {head.prompt, ""};
+        if (user && head.prompt == p_.p_SM && !head.link)
+            head = head_name(dbcur, p_.p_SM, Record(rcredf(dbcur, user, rec::emp::file)), rec::emp::name);
+    }
     return heads;
 }
 

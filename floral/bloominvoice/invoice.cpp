@@ -208,7 +208,8 @@ void Invoice::put_defaults()
     till.show_idle_pole();
     offer_places(*this, p_.p_ST, nullptr, rec::ar::ship_to);
     set(p_.p_OD, own_.dateS);
-    set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
+    for (const auto& [prompt_number, text, link] : heads_of(nullptr))
+        if (on_screen(prompt_number)) set_link(prompt_number, 0, text.c_str(), link);
     set_account(p_.p_TC, 0, own_.tax);
     set_account(p_.p_TN, 0, own_.receivable);
     set_account(p_.p_CC, 0, own_.cash);
