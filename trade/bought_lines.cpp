@@ -159,14 +159,12 @@ void BoughtLines::forget_packing(u16 line)
         if (on_screen(column)) set_line(column, line, "");
 }
 
-u16 BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
+void BoughtLines::price_as_on(MMD* agreed, int costs, u16 from, u16 line)
 {
     const BoughtColumns own = bought_columns();
-    const u16 from = line_agreed(agreed, items, costs, own.item, line);
-    if (!from || was_typed(own.cost, line) || was_typed(own.amount, line)) return from;
+    if (!from || was_typed(own.cost, line) || was_typed(own.amount, line)) return;
     put_exact_price(own.cost, line, filed_price(fdget(agreed, costs, from)));
     show_amount(line);
-    return from;
 }
 
 void BoughtLines::take_ordered_lines(MMD* order)

@@ -50,9 +50,8 @@ protected:
     bool brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document = "order");
     void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
     void forget_packing(u16 line);        // another quantity was counted
-    // What was typed before its order, or the bill that is credited, was named costs what was agreed there. Answers where
-    // its goods stand there; 0: nowhere.
-    u16 price_as_on(MMD* agreed, u16 items, int costs, u16 line);
+    // What stands on that line of its order, or of the bill that is credited, costs what was agreed there. 0: on none.
+    void price_as_on(MMD* agreed, int costs, u16 from, u16 line);
     bool refuses_lines();  // too many, or with items that nobody knows
 
 private:

@@ -74,8 +74,9 @@ void Invoice::enter_item()
         look_up_scanned(line, looks_up);
     else
         PricedLines::enter_item(looks_up);
-    if (before && before != rlget(nullptr, p_.p_IN, line)) {  // what is taken along beside the order costs what is usual
-        sell_as_ordered(Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur])), line);
+    const DMA now = rlget(nullptr, p_.p_IN, line);
+    if (const Record order = order_named(now == before ? 0 : rlget(nullptr, p_.p_SO, 0)); order) {
+        sell_as_ordered(order, line);
         show_total();
     }
     // Hay is no item: its ticket and stack say which it is.

@@ -190,7 +190,8 @@ void VendorMemo::look_up(u16 prompt_number)
 // which they were bought: those for the firm's own use never came into stock.
 void VendorMemo::take_from_bill(const Invoice& bill, u16 line)
 {
-    const u16 billed = price_as_on(bill.record, rec::item_pi::item, rec::item_pi::unit_cost, line);
+    const u16 billed = line_agreed(bill.record, rec::item_pi::item, rec::item_pi::unit_cost, pmt.p_IN, line);
+    price_as_on(bill.record, rec::item_pi::unit_cost, billed, line);
     const GL account = billed ? account_posted({bill.record, bill.entry}, ledger.line, billed) : GL{};
     if (account.gl && !was_typed(pmt.p_AC, line)) set_account(pmt.p_AC, line, account);
 }

@@ -173,7 +173,8 @@ void Bill::take_order_head(MMD* order, DMA former)
 // Costs what was agreed there, and is charged there, too.
 void Bill::buy_as_ordered(MMD* order, u16 line)
 {
-    const u16 from = price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+    const u16 from = line_ordered(order, purchase_orders, p_.p_IN, line);
+    price_as_on(order, rec::item_po::unit_cost, from, line);
     const GL account = from ? ordered_account(order, purchase_orders, from) : GL{};
     if (is_charged_elsewhere(account, p_.p_AC, line)) set_account(p_.p_AC, line, account);
 }
@@ -192,8 +193,7 @@ void Bill::enter_item()
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     BoughtLines::enter_item();
-    if (!before || before == rlget(nullptr, p_.p_IN, line)) return;
-    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, 0), gbl->pofile[dbcur]));
+    const Record order = order_named(before == rlget(nullptr, p_.p_IN, line) ? 0 : rlget(nullptr, p_.p_PO, 0));
     if (!order) return;
     buy_as_ordered(order, line);
     show_total();
