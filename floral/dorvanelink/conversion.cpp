@@ -199,22 +199,28 @@ void Conversion::print_invoices(Desk* desk)
 }
 
 // Of a line of the invoice: the order may have more above it.
-static DMA nursery_of(MMD* order, DMA item, u16 line)
+static u16 line_of(MMD* order, DMA item, u16 line)
 {
     while (line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
-    return rlget(order, item_so::nursery, line);
+    return line;
+}
+
+// It comes to a nursery in boxes that another one has packed.
+bool Conversion::only_passes(MMD* order, u16 line) const
+{
+    const DMA nursery = order && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
+    return nursery && nursery != own_name(dbcur);
 }
 
 // A nursery bills what it has grown itself. The broker bills all of it to his customer.
 void Conversion::leave_out_others(Desk& desk)
 {
     const Record order(rcred(dbcur, order_));
-    const DMA own_nursery = own_name(dbcur);
     desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
     bool any = false;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
-        const DMA item = desk.link(invoice::p_ITEM, line), nursery = item ? nursery_of(order, item, line) : 0;
-        if (!nursery || nursery == own_nursery) continue;
+        const DMA item = desk.link(invoice::p_ITEM, line);
+        if (!item || !only_passes(order, line_of(order, item, line))) continue;
         desk.enter(invoice::p_ORDERED, line, "0");
         any = true;
     }
@@ -223,14 +229,14 @@ void Conversion::leave_out_others(Desk& desk)
 }
 
 // Also what is invoiced already.
-Labelled Conversion::all_ordered(LabelNames names) const
+Labelled Conversion::all_ordered(LabelNames names, bool to_build) const
 {
     const Record order(rcred(dbcur, order_));
     Labelled all;
     for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line) {
         if (is_olmstar_ && rlget(order, item_so::nursery, line) != own_name(dbcur)) continue;
-        const i64 pieces =
-            trade::came_of(order, trade::sales_orders, line) + trade::quantity_in(fdget(order, item_so::open, line));
+        i64 pieces = trade::came_of(order, trade::sales_orders, line);
+        if (!to_build || !only_passes(order, line)) pieces += trade::quantity_in(fdget(order, item_so::open, line));
         all.add_line(dbcur, names, line, rlget(order, item_so::item, line), document::share(pieces, 1, 10'000),
                      document::text_in(order, item_so::description, line));
     }
@@ -261,12 +267,14 @@ void Conversion::fill(Desk& desk)
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
     labelled = {};  // each answered question begins it anew
-    if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual));
+    if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual, false));
     for (u16 line = 1; line <= fdlin(nullptr, invoice::p_DESCRIPTION); ++line) {
         const DMA item = desk.link(invoice::p_ITEM, line);
-        const i64 quantity = whole_quantity(desk.text(invoice::p_SHIPPED, line));
-        if (quantity && !(is_olmstar_ && nursery_of(order, item, line) != own_name(dbcur)))
-            labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line));
+        const u16 at = order ? line_of(order, item, line) : u16(0);
+        if (is_olmstar_ && rlget(order, item_so::nursery, at) != own_name(dbcur)) continue;
+        const i64 quantity = whole_quantity(only_passes(order, at) ? document::text_in(order, item_so::ordered, at)
+                                                                   : desk.text(invoice::p_SHIPPED, line));
+        if (quantity) labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line));
     }
     labelled.end(usual);
 }
@@ -285,7 +293,7 @@ void Conversion::make_boxes()
 {
     const Record invoice(rcred(dbcur, invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str())));
     const bool is_order = !invoice || sale_with(dbcur, invoice) == order_;
-    const std::vector<Boxed> boxes = is_order ? all_ordered({}).boxes : labelled.boxes;
+    const std::vector<Boxed> boxes = is_order ? all_ordered({}, true).boxes : labelled.boxes;
     std::vector<std::string> earlier;
     uchar key[64] = {};
     const std::string begin = (is_order ? order_number : invoice_) + "-";
