@@ -171,7 +171,8 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above_in(order, so::lot), [&](u16 at) {
-        return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
+        const int own = fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
+        return own ? 2 * own + (quantity_in(fdget(order, so::quantity, at)) != 0) : 0;  // rather what is still to go
     });
     const bool is_his = order && rlget(order, so::customer, 1) == rlget(nullptr, p_.p_NM, 0);
     if (!is_his || !found || is_blank(fdget(order, so::unit_price, found))) return {};
