@@ -44,9 +44,11 @@ i64 within(i64 wanted, i64 there)
 }
 
 enum class Same { no, loosely, exactly };
+// A serial number is one machine, whatever lot and place are said beside it.
 Same same_parts(const OrderedParts& ordered, const OrderedParts& sold)
 {
-    for (size_t i = 0; i < ordered.size(); ++i)
+    const bool is_same_machine = ordered[0] && ordered[0] == sold[0];
+    for (size_t i = 0; i < ordered.size() && !is_same_machine; ++i)
         if (ordered[i] && ordered[i] != sold[i]) return Same::no;
     return ordered == sold ? Same::exactly : Same::loosely;
 }
