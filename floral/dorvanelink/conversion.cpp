@@ -79,8 +79,9 @@ void Conversion::work()
     if (wants[build] && !labelled.components.empty()) make_boxes();
     if (wants[recipe_list]) print_recipes(false);
     if (wants[recipe_cards]) print_recipes(true);
-    if (wants[item_labels]) print_item_labels(labelled.components);
-    if (wants[box_labels]) print_box_labels(false);
+    const bool as_usual = wants[build] || wants[recipe_list] || wants[recipe_cards];  // loose flowers have no labels
+    if (wants[item_labels] && !(as_usual && labelled.components.empty())) print_item_labels(labelled.components);
+    if (wants[box_labels] && !(as_usual && labelled.boxes.empty())) print_box_labels(false);
     if (wants[chosen_items]) {
         open_popup("dvn_popup_3");
         std::vector<Component> items;
