@@ -618,12 +618,18 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (goods.item == stood)
         for (const GoodsColumn& of : following) put_goods_account(of.column, line, goods_account(item, of, line));
     u16 last = line;
+    const UnitPrice agreed = stood || !is_blank(text_of(c_.p_KT, line)) ? UnitPrice() : price_at(line);
     if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
         last = take_item(item, line);
     else if (had_usual_words)
         set_line(c_.p_DS, line, words_for(item, line).c_str());
     else
         name_parts_again(line, std::span(before_).subspan(1));
+    if (agreed && last == line) {  // when it was sold in words
+        put_price(line, agreed);
+        note_typed(c_.p_UP, line);
+        show_amount(line);
+    }
     usual.of_lines.clear();
     follow_prices(usual, Sold::more, line, last);
     show_total();
