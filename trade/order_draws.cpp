@@ -100,6 +100,7 @@ struct Sought {  // what a line of an invoice names
     bool as_part = false;  // sold alone, it was short when its kit went
     // "Hammer for Store 15" says more than the "Hammer" of another line.
     std::string ordered_as = {};
+    bool is_ordered = false;  // or any of its kind
     bool is_part() const { return is_kit_part(goods.line_code); }
 };
 
@@ -397,7 +398,9 @@ private:
         const Record item(sought.goods.item ? rcredf(dbcur_, sought.goods.item, rec::inv::file) : nullptr);
         if (item) sought.any_of_kind = leader_of(dbcur_, item);
         for (u16 line = 1, last = lines(); item && line <= last; ++line) {
-            if (link(kind_.lists.item, line) != sought.goods.item) continue;
+            const DMA ordered = link(kind_.lists.item, line);
+            sought.is_ordered |= ordered == sought.goods.item || (ordered && ordered == sought.any_of_kind);
+            if (ordered != sought.goods.item) continue;
             const std::string own = text_in(record_, kind_.description, line);
             if (words.starts_with(own) && own.size() > sought.ordered_as.size()) sought.ordered_as = own;
         }
@@ -538,6 +541,8 @@ private:
             return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
         }
         const bool is_any = item != goods.item;
+        if (!item && !sought.is_ordered && goods.quantity > 0 && goods.price > 0 && at_price && !ordered_words.empty())
+            return Fit::loosely_as_agreed;  // ordered in words, and named on the invoice
         if (is_any && (!item || item != sought.any_of_kind)) return Fit::none;
         const bool in_words = !sought.words.empty() && ordered_words == sought.ordered_as;
         const OrderedParts sold = {goods.serial, goods.lot, goods.place};
