@@ -602,8 +602,11 @@ bool has_usual_discount(const Posted& m, const Invoice& invoice, u16 line)
 void share_on_file(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
-    if (cents_at(p.p_RA, 0) <= 0 || static_cast<const Receipt&>(m).keeps_rest()) return;
-    for (u16 line = rllin(nullptr, p.p_SI); line && total_of(p.p_NA) != cents_at(p.p_RA, 0); --line) {
+    if (cents_at(p.p_RA, 0) <= 0) return;
+    const bool keeps_more = static_cast<const Receipt&>(m).keeps_rest();
+    for (u16 line = rllin(nullptr, p.p_SI); line; --line) {
+        const i64 left = money_left(m, p, 0);
+        if (!left || (left > 0 && keeps_more)) return;
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
         if (!invoice || cents_at(p.p_AM, line) < 0 || is_money_said(p, line)) continue;
         if (!has_usual_discount(m, invoice, line)) continue;
