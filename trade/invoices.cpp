@@ -320,10 +320,8 @@ u16 line_agreed(MMD* agreed, u16 items, int prices, u16 column, u16 line)
     if (!agreed || !item) return 0;
     u16 above = 0;
     for (u16 other = 1; other < line; ++other) above += rlget(nullptr, column, other) == item;
-    const int open = document_slots(get_thread_dbcur(), agreed->MMD_RCD->RCD_fl).open;
     return line_behind(rllin(agreed, items), above, [&](u16 at) {
-        if (rlget(agreed, items, at) != item || is_blank(fdget(agreed, prices, at))) return 0;
-        return open && quantity_in(fdget(agreed, open, at)) ? 2 : 1;  // of an order, rather what is still to come
+        return rlget(agreed, items, at) == item && !is_blank(fdget(agreed, prices, at));
     });
 }
 

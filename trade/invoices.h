@@ -56,7 +56,7 @@ std::string number_of(const Invoice& invoice);  // the vendor's own, where it ha
 i64 left_by_memos(const Kept& m, const Invoice& invoice, const std::function<i64(const Invoice&)>& amount);
 // Goods that never left can't come back. null: they can.
 const char* why_not_credited(const Invoice& invoice);
-// What stands on this line of the screen was agreed there, on an order or an invoice, at a price; 0: it wasn't.
+// What stands on this line of the screen was agreed there, on an invoice, at a price; 0: it wasn't.
 u16 line_agreed(MMD* agreed, u16 items, int prices, u16 column, u16 line);
 
 // What is given back may stand on its invoice at several prices: so many lines above have taken theirs. The next of those

@@ -397,14 +397,17 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
     return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
 }
 
-u16 line_ordered(MMD* order, const OrderKind& kind, u16 column, u16 line)
+// Parts of a kit, which have no price of their own, are no lines of that item.
+u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, u16 line)
 {
-    const DMA item = rlget(nullptr, column, line);
+    const DMA item = rlget(nullptr, items, line);
     u16 above = 0;
-    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, column, other) == item;
+    for (u16 other = 1; other < line; ++other)
+        above += rlget(nullptr, items, other) == item && !is_blank(text_of(prices, other));
     for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at)
-        if (rlget(order, kind.lists.item, at) == item && is_to_come(order, kind, at) && !above--)
-            return is_blank(fdget(order, kind.price, at)) ? u16(0) : at;
+        if (rlget(order, kind.lists.item, at) == item && !is_blank(fdget(order, kind.price, at)) &&
+            is_to_come(order, kind, at) && !above--)
+            return at;
     return 0;
 }
 
