@@ -239,7 +239,7 @@ Labelled Conversion::all_ordered(LabelNames names, bool to_build) const
         i64 pieces = trade::came_of(order, trade::sales_orders, line);
         if (!to_build || !only_passes(order, line)) pieces += trade::quantity_in(fdget(order, item_so::open, line));
         all.add_line(dbcur, names, line, rlget(order, item_so::item, line), document::share(pieces, 1, 10'000),
-                     document::text_in(order, item_so::description, line));
+                     document::text_in(order, item_so::description, line), fdget(order, item_so::line_code, line)[0]);
     }
     all.end(names);
     return all;
@@ -269,13 +269,16 @@ void Conversion::fill(Desk& desk)
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
     labelled = {};  // each answered question begins it anew
     if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual, false));
+    const u16 codes = desk.labelled("KT");
     for (u16 line = 1; line <= fdlin(nullptr, invoice::p_DESCRIPTION); ++line) {
         const DMA item = desk.link(invoice::p_ITEM, line);
         const u16 at = order ? line_of(order, item, line) : u16(0);
         if (is_olmstar_ && rlget(order, item_so::nursery, at) != own_name(dbcur)) continue;
         const i64 quantity = whole_quantity(only_passes(order, at) ? document::text_in(order, item_so::ordered, at)
                                                                    : desk.text(invoice::p_SHIPPED, line));
-        if (quantity) labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line));
+        if (quantity)
+            labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line),
+                              uchar(desk.text(codes, line)[0]));
     }
     labelled.end(usual);
 }

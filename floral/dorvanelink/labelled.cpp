@@ -1,4 +1,5 @@
 #include "labels.h"
+#include "../../trade/priced_lines.h"
 #include "messages.h"
 #include "partners.h"
 #include "plain_text.h"
@@ -90,9 +91,31 @@ void LabelNames::take_from_notes(MMD* record)
     }
 }
 
-void Labelled::add_line(u16 dbcur, LabelNames& names, u16 line, DMA address, i64 quantity,
-                        const std::string& description)
+// What lies in a box, as its recipe says, or the lines below it.
+void Labelled::add_packed(u16 dbcur, LabelNames& names, DMA address, i64 quantity, const std::string& box)
 {
+    const Record part(rcred(dbcur, address));
+    if (!part) return;
+    const std::string category = document::text_in(part, inv::category);
+    constexpr const char* labelled[] = {"CYMBIDIUM", "PLANT", "POINSETTIA"};
+    const bool counts =
+        capitals(category) == "BOUQUET" ||
+        std::any_of(std::begin(labelled), std::end(labelled), [&](const char* word) { return begins(category, word); });
+    if (!counts) return;
+    Component one = component(address, part, quantity, box);
+    const std::string usual = first_label(part, item_word);
+    take_first(names.item, {usual});
+    take_first(one.label,
+               {label_of(part, item_word, names.customer), label_of(part, item_word, names.ship_to), names.item});
+    components.push_back(one);
+}
+
+void Labelled::add_line(u16 dbcur, LabelNames& names, u16 line, DMA address, i64 quantity,
+                        const std::string& description, uchar line_code)
+{
+    const bool is_part = trade::is_kit_part(line_code);
+    if (is_part && box_above) return add_packed(dbcur, names, address, quantity, *box_above);
+    if (!is_part) box_above.reset();
     const Record item(rcred(dbcur, address));
     const std::string kind = item ? kind_of(item) : "";
     if (kind.empty()) return;
@@ -110,22 +133,10 @@ void Labelled::add_line(u16 dbcur, LabelNames& names, u16 line, DMA address, i64
     take_first(names.box, {label});
     take_first(label, {names.box});
     boxes.push_back({address, line, quantity, document::text_in(item, inv::number).substr(0, 19)});
+    if (line_code == trade::KIT) return void(box_above = description);
     for (u16 n = 1; n <= rllin(item, inv::part); ++n) {
-        const DMA at = rlget(item, inv::part, n);
-        const Record part(rcred(dbcur, at));
-        const std::string category = document::text_in(part, inv::category);
-        constexpr const char* labelled[] = {"CYMBIDIUM", "PLANT", "POINSETTIA"};
-        const bool counts =
-            capitals(category) == "BOUQUET" || std::any_of(std::begin(labelled), std::end(labelled),
-                                                           [&](const char* word) { return begins(category, word); });
-        if (!part || !counts) continue;
         const i64 each = s8btd(fdget(item, inv::part_quantity, n));
-        Component one = component(at, part, each * quantity / 10000, description);
-        const std::string usual = first_label(part, item_word);
-        take_first(names.item, {usual});
-        take_first(one.label,
-                   {label_of(part, item_word, names.customer), label_of(part, item_word, names.ship_to), names.item});
-        components.push_back(one);
+        add_packed(dbcur, names, rlget(item, inv::part, n), each * quantity / 10000, description);
     }
 }
 

@@ -61,8 +61,11 @@ struct Labelled {
     std::vector<Boxed> boxes;
     std::map<u16, std::string> box_labels;  // by line of the order
     std::string box_label;
+    std::optional<std::string> box_above;  // words of the kit whose parts follow
 
-    void add_line(u16 dbcur, LabelNames& names, u16 line, DMA item, i64 quantity, const std::string& description);
+    void add_line(u16 dbcur, LabelNames& names, u16 line, DMA item, i64 quantity, const std::string& description,
+                  uchar line_code);
+    void add_packed(u16 dbcur, LabelNames& names, DMA item, i64 quantity, const std::string& box);
     void end(const LabelNames& names);
 };
 
