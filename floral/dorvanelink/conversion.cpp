@@ -135,9 +135,22 @@ void Conversion::enter_order(Desk& desk, const std::string& number)
     fill(desk);
 }
 
+// Its labels are on the boxes already, and packers have scanned them.
+static bool keep_boxes(u16 dbcur, MMD* earlier, const std::string& number)
+{
+    if (!earlier || !fdlin(earlier, item_si::box)) return true;
+    Record invoice;
+    if (!document::hold_other(dbcur, find_text(dbcur, gbl->siix1[dbcur], number.c_str()), invoice) || !invoice)
+        return false;
+    for (const int field : {item_si::box, item_si::box_packed, item_si::box_shipped, item_si::box_packer})
+        fdput(invoice, field, 0, fdget(earlier, field, 0));
+    return rcwrtd(dbcur, invoice.release()) != 0;
+}
+
 // An earlier one goes in the same moment in which the new one comes, under its number.
 bool Conversion::file_anew(Desk& desk, const std::string& number)
 {
+    const Record earlier(rcred(dbcur, number.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], number.c_str())));
     if (!number.empty()) {
         desk.enter(invoice::p_NUMBER, 1, number.c_str());
         if (!desk.end('D')) return false;
@@ -146,7 +159,7 @@ bool Conversion::file_anew(Desk& desk, const std::string& number)
     const u16 terms = desk.labelled("TR");
     if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
     invoice_ = desk.text(invoice::p_NUMBER);
-    return desk.file();
+    return desk.file() && keep_boxes(dbcur, earlier, invoice_);
 }
 
 // Filed when it is to stay; else it only says what there is to label.
