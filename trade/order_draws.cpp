@@ -207,7 +207,9 @@ public:
     {
         std::vector<size_t> coming_back, going, paying;
         bool comes_back = false;
+        in_words_.clear();
         for (size_t i = 0; i < invoiced.size(); ++i) {
+            if (!invoiced[i].item && invoiced[i].quantity && i < words.size()) in_words_.insert(words[i]);
             if (!is_kit_part(invoiced[i].line_code)) comes_back = invoiced[i].quantity < 0;
             (pays(invoiced[i]) ? paying : comes_back ? coming_back : going).push_back(i);
         }
@@ -541,7 +543,8 @@ private:
             return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
         }
         const bool is_any = item != goods.item;
-        if (!item && !sought.is_ordered && goods.quantity > 0 && goods.price > 0 && at_price && !ordered_words.empty())
+        if (!item && !sought.is_ordered && goods.quantity > 0 && goods.price > 0 && at_price &&
+            !ordered_words.empty() && !in_words_.contains(ordered_words))
             return Fit::loosely_as_agreed;  // ordered in words, and named on the invoice
         if (is_any && (!item || item != sought.any_of_kind)) return Fit::none;
         const bool in_words = !sought.words.empty() && ordered_words == sought.ordered_as;
@@ -578,6 +581,7 @@ private:
     bool in_kit_ = false;      // on the invoice the parts of a kit follow
     std::set<u16> kits_;       // the order's lines of that kit; none: it was not ordered
     std::set<DMA> came_back_;  // items of which the invoice exchanges some
+    std::set<std::string> in_words_;  // what the invoice has in words itself: its items are none of that
 };
 
 }  // namespace
