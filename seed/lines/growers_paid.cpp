@@ -578,13 +578,21 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
     if (is_same(quantity, all)) quantity = std::max(quantity, all);
     for (const BilledLoad& part : before)  // a void bill isn't in its lot's history
         for (Unbilled& load : loads) load.is_named |= load.load == part.load;
-    const auto same = std::ranges::find(before, quantity, &BilledLoad::quantity);
-    for (const BilledLoad& part : same == before.end() ? before : std::span(same, 1)) {
+    // Corrected to less, it is for what is there, and not for what a void receiver had brought.
+    std::vector<BilledLoad> parts(before.begin(), before.end());
+    std::ranges::stable_partition(parts, [&](const BilledLoad& part) {
+        const std::string name = name_of_load(part.load);
+        return std::ranges::any_of(loads, [&](const Unbilled& load) {
+            return name_of_load(load.load) == name || load.in_place_of.contains(name);
+        });
+    });
+    const auto same = std::ranges::find(parts, quantity, &BilledLoad::quantity);
+    for (const BilledLoad& part : same == parts.end() ? std::span(parts) : std::span(same, 1)) {
         i64 left = std::min(part.quantity, quantity);
         quantity -= left;
         for (const auto& [load, its] : standing_for(loads, name_of_load(part.load), left)) {
             taken.push_back(take_part(*load, its));
-            if (stands && its == part.quantity && taken.back().quantity == its)
+            if (stands && load->quantity && its == part.quantity && taken.back().quantity == its)
                 load->cents += std::exchange(taken.back().cents, part.cents) - part.cents;
             taken.back().quantity = std::min(its, left);
             left -= taken.back().quantity;
