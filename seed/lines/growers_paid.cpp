@@ -454,6 +454,7 @@ void add_loads(u16 dbcur, std::vector<Unbilled>& loads, MMD* process, DMA stock)
                                      .against = account_in(process, ps::out_offset, line),
                                      .is_anybodys = !contract && !load.seed.lot});
         own->quantity += load.done.quantity;
+        own->came = own->quantity;
         own->cents += cents;
         own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
         std::istringstream others(text_in(process, ps::in_place_of, line));
@@ -573,6 +574,7 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
                                   bool stands)
 {
     std::vector<Unbilled> taken;
+    Unbilled elsewhere;  // since it was void, other bills are for so much of its loads
     i64 all = 0;
     for (const BilledLoad& part : before) all += part.quantity;
     if (is_same(quantity, all)) quantity = std::max(quantity, all);
@@ -591,11 +593,14 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
         i64 left = std::min(part.quantity, quantity);
         quantity -= left;
         for (const auto& [load, its] : standing_for(loads, name_of_load(part.load), left)) {
+            const i64 by_others = stands ? 0 : load->came - load->quantity;
             taken.push_back(take_part(*load, its));
             if (stands && load->quantity && its == part.quantity && taken.back().quantity == its)
                 load->cents += std::exchange(taken.back().cents, part.cents) - part.cents;
-            taken.back().quantity = std::min(its, left);
-            left -= taken.back().quantity;
+            const i64 others = std::clamp<i64>(std::min(its, left) - taken.back().quantity, 0, by_others);
+            taken.back().quantity = std::min(its, left) - others;
+            left -= taken.back().quantity + others;
+            if (others) elsewhere = {.load = part.load, .quantity = elsewhere.quantity + others};
         }
         if (left > 0) taken.push_back({.load = part.load, .quantity = left});  // its receiver is void
     }
@@ -613,6 +618,12 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
                 taken.push_back(take_part(load, quantity));
                 quantity -= taken.back().quantity;
             }
+    for (Unbilled& load : loads)
+        if (elsewhere.quantity > 0 && load.quantity > 0) {
+            taken.push_back(take_part(load, elsewhere.quantity));
+            elsewhere.quantity -= taken.back().quantity;
+        }
+    if (elsewhere.quantity > 0) taken.push_back(elsewhere);
     return taken;
 }
 

@@ -50,6 +50,7 @@ struct Unbilled {
     GL against = {};                              // where that stands until then
     i64 usual = 0;                                // cents, at the cost that its receiver says
     std::map<std::string, i64> in_place_of = {};  // void ones: how much of each
+    i64 came = 0;                                 // whoever has billed it
     bool is_named = false;                        // a bill was for it when that was filed
     bool is_anybodys = false;                     // bags that nobody had ordered
 };

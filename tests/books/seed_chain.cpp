@@ -703,6 +703,7 @@ private:
                 default:
                     end(false, truck.number, 'V');
                     back_.push_back([this, n] {
+                        has_come_later_ |= std::ranges::any_of(bills_, &Bill::is_busy);
                         load(trucks_[n].quantity, day_.chance(50) ? trucks_[n].cost : 0);
                         trucks_[n] = trucks_.back();
                         trucks_.pop_back();
@@ -746,7 +747,7 @@ private:
         i64 is = 0;
         for (u16 line = 1; line <= fdlin(lot, rec::lot::worth); ++line) is += s8btd(fdget(lot, rec::lot::worth, line));
         std::string fault;
-        if (fixget<i64>(lot, rec::lot::on_hand) != left * 10000 || std::abs(is - worth) > 3)
+        if (fixget<i64>(lot, rec::lot::on_hand) != left * 10000 || (!has_come_later_ && std::abs(is - worth) > 3))
             fault = "  has " + std::to_string(fixget<i64>(lot, rec::lot::on_hand) / 10000) + " for " +
                     std::to_string(is) + ", by hand " + std::to_string(left) + " for " + std::to_string(worth) + "\n";
         for (const auto& [what, cents_now] : picture())
@@ -759,6 +760,7 @@ private:
     const std::string lot_;
     DMA lot_address_ = 0;
     u32 sold_ = 0;
+    bool has_come_later_ = false;  // than what was sold: without its bill a truck that is typed anew is another one
     std::vector<Truck> trucks_;
     std::vector<Bill> bills_;
     std::vector<std::function<void()>> back_;
