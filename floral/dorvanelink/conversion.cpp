@@ -313,7 +313,7 @@ void Conversion::make_boxes()
     const std::vector<Boxed> boxes = is_order ? all_ordered({}, true).boxes : labelled.boxes;
     std::vector<std::string> earlier;
     uchar key[64] = {};
-    const std::string begin = (is_order ? order_number : invoice_) + "-";
+    const std::string begin = (is_order ? order_number : "SI" + invoice_) + "-";  // an order may have the same number
     keytext(begin.c_str(), key, 20);
     for (DMA at = ixstep(dbcur, gbl->gjix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->gjix1[dbcur], key, 1)) {
         const std::string number = document::text_in(Record(rcred(dbcur, at)), gj::number);
