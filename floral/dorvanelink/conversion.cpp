@@ -283,13 +283,13 @@ void Conversion::fill(Desk& desk)
     labelled = {};  // each answered question begins it anew
     if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual, false));
     const u16 codes = desk.labelled("KT");
-    for (u16 line = 1; line <= fdlin(nullptr, invoice::p_DESCRIPTION); ++line) {
+    for (u16 line = 1; line <= rllin(nullptr, invoice::p_ITEM); ++line) {
         const DMA item = desk.link(invoice::p_ITEM, line);
         const u16 at = order ? line_of(order, item, line) : u16(0);
         if (is_olmstar_ && rlget(order, item_so::nursery, at) != own_name(dbcur)) continue;
         const i64 quantity = whole_quantity(only_passes(order, at) ? document::text_in(order, item_so::ordered, at)
                                                                    : desk.text(invoice::p_SHIPPED, line));
-        if (quantity)
+        if (quantity > 0)
             labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line),
                               uchar(desk.text(codes, line)[0]));
     }
@@ -329,7 +329,7 @@ void Conversion::make_boxes()
         for (size_t n = 0; n < boxes.size(); ++n) {
             const Boxed& box = boxes[n];
             const Record item(rcred(dbcur, box.item));
-            if (!box.quantity || !rllin(item, inv::part)) continue;
+            if (box.quantity <= 0 || !rllin(item, inv::part)) continue;
             desk.press(KEY_CLEAR);
             desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
             const u16 parts = rllin(item, inv::part);
