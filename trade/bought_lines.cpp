@@ -265,13 +265,11 @@ void BoughtLines::enter_item()
     if (is_other && before && !is_cost_known)
         for (const u16 column : {bought_columns().cost, bought_columns().amount}) set_line(column, line, "");
     const GL account = account_at(bought_columns().account, line);
-    Goods former;
-    former.item = before;
-    former.quantity = one_piece;
-    // What the firm has bought for its own use, it still has when that was another item.
+    // On file nobody knows who has said it: what isn't the former item's own was chosen, as for what the firm uses itself.
+    const DMA usual = any ? account_of_goods(m_.dbcur, any, {}).gl : 0;
+    const bool is_elsewhere = usual && account.gl && account.gl != usual;
     const bool has_own_account =
-        before ? was_typed(bought_columns().account, line) || is_bought_for_use(m_.dbcur, former, account.gl)
-               : is_chosen_account(line);
+        before ? is_elsewhere || was_typed(bought_columns().account, line) : is_chosen_account(line);
     if (is_other && !has_own_account) set_account(bought_columns().account, line, {});
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
