@@ -603,6 +603,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (entry == Entry::refused) return;
     const bool goes_on = pws->G_action == EXIT_ENTER;
     if (!item) {
+        if (item_before) note_proposed(c_.p_UP, line);  // it was for that one
         give_defaults(line);
         show_total();
         if (goes_on) go_to(pws, c_.p_DS, line);
@@ -618,7 +619,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     if (goods.item == stood)
         for (const GoodsColumn& of : following) put_goods_account(of.column, line, goods_account(item, of, line));
     u16 last = line;
-    const UnitPrice agreed = stood || !is_blank(text_of(c_.p_KT, line)) ? UnitPrice() : price_at(line);
+    const bool was_item = stood || was_proposed(c_.p_UP, line) || !is_blank(text_of(c_.p_KT, line));
+    const UnitPrice agreed = was_item ? UnitPrice() : price_at(line);
     if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
         last = take_item(item, line);
     else if (had_usual_words)
