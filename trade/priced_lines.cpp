@@ -540,6 +540,11 @@ u16 PricedLines::take_item(MMD* item, u16 line)
         set_line(c_.p_KT, line, "1");
     }
     price_line(line, item, true);
+    if (const UnitPrice agreed = std::exchange(agreed_in_words_, UnitPrice())) {
+        put_price(line, agreed);
+        note_typed(c_.p_UP, line);
+        show_amount(line);
+    }
     return is_kit ? expand_kit(item, line) : line;
 }
 
@@ -620,18 +625,13 @@ void PricedLines::enter_item(u32 lookup_flags)
         for (const GoodsColumn& of : following) put_goods_account(of.column, line, goods_account(item, of, line));
     u16 last = line;
     const bool was_item = stood || was_proposed(c_.p_UP, line) || !is_blank(text_of(c_.p_KT, line));
-    const UnitPrice agreed = was_item ? UnitPrice() : price_at(line);
+    const Keep agreed(agreed_in_words_, was_item ? UnitPrice() : price_at(line));
     if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
         last = take_item(item, line);
     else if (had_usual_words)
         set_line(c_.p_DS, line, words_for(item, line).c_str());
     else
         name_parts_again(line, std::span(before_).subspan(1));
-    if (agreed && last == line) {  // when it was sold in words
-        put_price(line, agreed);
-        note_typed(c_.p_UP, line);
-        show_amount(line);
-    }
     usual.of_lines.clear();
     follow_prices(usual, Sold::more, line, last);
     show_total();

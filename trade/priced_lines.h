@@ -265,6 +265,7 @@ private:
     const char* const too_many_;
     const u16 most_;
     std::array<DMA, 4> before_{};                       // item and parts that stood where another one was typed
+    UnitPrice agreed_in_words_;                         // for what is named now
     mutable std::optional<const TornelSteps*> client_;  // asked for once
     mutable SoldGroups* groups_ = nullptr;              // added up once, while quantities stand still
 };

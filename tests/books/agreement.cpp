@@ -276,7 +276,8 @@ static void add_drawn(Drawn& all, const trade::OrderKind& kind, int invoices, in
         const u16 lines =
             std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words), fdlin(invoice, price)});
         for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line) {
-            const DMA goods = counted_as(rlget(invoice, items, line));
+            DMA goods = counted_as(rlget(invoice, items, line));
+            if (!of_kind.contains({order, goods}) && of_kind.contains({order, 0})) goods = 0;  // ordered in words
             if (!goods || of_kind.contains({order, goods}))
                 of_kind[{order, goods}].invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
         }
