@@ -397,18 +397,27 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
     return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
 }
 
-// Parts of a kit, which have no price of their own, are no lines of that item.
-u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, u16 line)
+// Parts of a kit, which have no price of their own, are no lines of that item. Two drills that were ordered on one line have
+// one each for their serial numbers.
+u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
+                 u16 line)
 {
     const DMA item = rlget(nullptr, items, line);
-    u16 above = 0;
+    u16 above = 0, last = 0;
+    i64 left = 0;
     for (u16 other = 1; other < line; ++other)
-        above += rlget(nullptr, items, other) == item && !is_blank(text_of(prices, other));
-    for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at)
-        if (rlget(order, kind.lists.item, at) == item && !is_blank(fdget(order, kind.price, at)) &&
-            is_to_come(order, kind, at) && !above--)
-            return at;
-    return 0;
+        if (rlget(nullptr, items, other) == item && !is_blank(text_of(prices, other))) {
+            ++above;
+            left -= counted(other);
+        }
+    for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at) {
+        if (rlget(order, kind.lists.item, at) != item || is_blank(fdget(order, kind.price, at))) continue;
+        if (!is_to_come(order, kind, at)) continue;
+        if (!above--) return at;
+        left += quantity_in(fdget(order, kind.open, at));
+        last = at;
+    }
+    return left > 0 ? last : u16(0);
 }
 
 Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line)

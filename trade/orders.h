@@ -155,7 +155,8 @@ Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as
 bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
 // Which of those a line of an invoice stands for, at the price agreed there, whenever its item was typed. 0: it is taken
 // along beside what was ordered.
-u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, u16 line);
+u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
+                 u16 line);
 // What a gift certificate has paid on invoices for it that stand, but for one of them. 0: any certificate.
 i64 paid_on_order(u16 dbcur, MMD* order, DMA certificate, DMA but_for);
 // The item that a line of the order names, on a prompt and those of its parts behind it. Empty: none.

@@ -309,7 +309,8 @@ private:
 // Whatever is typed first, the goods or their order: they are sold as was agreed there.
 void Invoice::sell_as_ordered(MMD* order, u16 line)
 {
-    const u16 from = line_ordered(order, sales_orders, p_.p_IN, p_.p_UP, line);
+    const u16 from = line_ordered(
+        order, sales_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
     if (!from || is_kit_part(text_of(p_.p_KT, line)[0])) return;
     const GL account = ordered_account(order, sales_orders, from);
     if (is_charged_elsewhere(account, p_.p_AC, line)) put_sale(line, account);

@@ -173,7 +173,8 @@ void Bill::take_order_head(MMD* order, DMA former)
 // Costs what was agreed there, and is charged there, too.
 void Bill::buy_as_ordered(MMD* order, u16 line)
 {
-    const u16 from = line_ordered(order, purchase_orders, p_.p_IN, p_.p_UP, line);
+    const u16 from = line_ordered(
+        order, purchase_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
     price_as_on(order, rec::item_po::unit_cost, from, line);
     const GL account = from ? ordered_account(order, purchase_orders, from) : GL{};
     if (is_charged_elsewhere(account, p_.p_AC, line)) set_account(p_.p_AC, line, account);
