@@ -165,7 +165,7 @@ void Memo::post_totals(JournalMap& map)
 // A debit memo is due like an invoice of its day; one for an invoice goes with that.
 void Memo::store_terms(const Invoice& corrected)
 {
-    term_struct terms = block.payment;
+    term_struct terms = corrected ? terms_in(corrected.terms().c_str()) : block.payment;
     terms.terms_flags &= ~u32(TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO);
     terms.terms_flags |= block.is_debit ? TERMS_DEBIT_MEMO : TERMS_CREDIT_MEMO;
     uchar text[101], due[10];

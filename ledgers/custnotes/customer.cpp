@@ -40,7 +40,7 @@ void CustomerMemo::put_defaults()
 
 // ---- The customer
 
-// Whoever is named instead gets his own prices and taxes; an invoice's goods come back as they were sold.
+// Whoever is named instead gets his own salesman, prices and taxes; an invoice's goods come back as they were sold.
 void CustomerMemo::enter_name()
 {
     const DMA before = rlget(nullptr, p_.p_NM, 0);
@@ -52,7 +52,7 @@ void CustomerMemo::enter_name()
     const auto salesman = [this](DMA name) {
         return head_name(dbcur, p_.p_SM, partner_of(dbcur, name, rec::name::customer), rec::ar::salesman);
     };
-    if (pws->G_prompt == p_.p_NM) take_heads(*this, {salesman(before)}, {salesman(now)});
+    if (follows) take_heads(*this, {salesman(before)}, {salesman(now)});
     price_usual_lines(usual);
     show_totals();
 }
