@@ -203,7 +203,7 @@ private:
     void sell_as_ordered(MMD* order, u16 line);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
-    void find_order_head();
+    void find_order_head(), find_ordered_lines();
     void take_order_head(MMD* order, DMA former);
     void show_quote(MMD* order);
     trade::InvoicedLines shipped_on_file() const;

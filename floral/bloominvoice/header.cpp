@@ -417,6 +417,7 @@ void Invoice::enter_name()
         read_tax();
     }
     if (name || before) price_usual_lines(usual);
+    if (is_other) find_ordered_lines();
     const bool is_same = own_.record && rlget(nullptr, p_.p_NM, 0) == before;
     show_totals(is_same || finds_filed_tax());
     if (name || own_.pos_mode || is_typed || pws->G_action != EXIT_ENTER) return;  // a mistyped name is typed again

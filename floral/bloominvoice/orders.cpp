@@ -161,6 +161,16 @@ void Invoice::find_order_head()
     own_.sells_seed ? take_seed_head(order, address) : take_order_head(order, address);
 }
 
+// What was agreed may have been what is usual with whoever was named for that moment.
+void Invoice::find_ordered_lines()
+{
+    const DMA address = own_.record || own_.sells_seed ? 0 : rlget(nullptr, p_.p_SO, 0);
+    const Record order(rcredf(dbcur, address, so::file));
+    if (!order || rlget(order, so::customer, 1) != party()) return;
+    for (u16 line = 1; line <= lines(); ++line) sell_as_ordered(order, line);
+    tax_as_ordered(rlget(order, so::ship_to, 1));
+}
+
 // What was agreed on the order holds, not what is usual.
 void Invoice::take_order_head(MMD* order, DMA former)
 {
