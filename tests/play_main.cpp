@@ -8,6 +8,7 @@
 #include "../platform/codepage.h"
 #include "play/books.h"
 #include "play/detours.h"
+#include "play/headings.h"
 #include "play/lists.h"
 #include "play/paper.h"
 #include "play/partner.h"
@@ -22,6 +23,7 @@
 #include <iostream>
 #include <optional>
 #include <random>
+#include <set>
 #include <unistd.h>
 
 namespace
@@ -65,6 +67,7 @@ private:
     void lists(std::string_view rest);
     void slips(std::string_view rest);
     void detours(std::string_view rest);
+    void headings(std::string_view rest);
     void field(std::string_view rest);
 
     void settle();
@@ -621,6 +624,56 @@ void Day::detours(std::string_view rest)
     }
 }
 
+// "headings 20 7": so many documents by chance on the company as it stands, each also with its heading typed in another
+// order, and both filed.
+void Day::headings(std::string_view rest)
+{
+    namespace fs = std::filesystem;
+    const int count = std::atoi(std::string(word(rest)).c_str());
+    const unsigned seed = unsigned(std::atoi(std::string(word(rest)).c_str()));
+    const std::vector<std::string> screens = Headings::screens();
+    books_.close();
+    system_->leave();
+    const std::string file = system_->company_file(), before = file + ".before";
+    fs::copy_file(file, before, fs::copy_options::overwrite_existing);
+    int failed = 0;
+    for (unsigned n = seed; n < seed + unsigned(count); ++n) {
+        const size_t kind = n % screens.size();
+        if (!rest.empty() && rest != std::to_string(kind)) continue;
+        Headings clerk(
+            n, kind, [this](const std::string& line) { play(line); },
+            [this](const std::string& question) { return system_->ask(question); });
+        std::vector<std::string> filed[2];
+        for (const bool by_chance : {false, true}) {
+            books_.close();
+            system_->cut();
+            for (const char* const beside : {"-wal", "-shm"}) fs::remove(file + beside);
+            fs::copy_file(before, file, fs::copy_options::overwrite_existing);
+            system_->start();
+            sign_in();
+            open(screens[kind]);
+            try {
+                by_chance ? clerk.type_by_chance() : clerk.type_from_top();
+                settle();
+                system_->wait_until("written");
+                books_.open(file);
+                filed[by_chance] = books_.all();
+            } catch (const Miss& miss) {
+                filed[by_chance] = {miss.expected + ": " + miss.found};
+            }
+        }
+        if (filed[0] == filed[1]) continue;
+        ++failed;
+        std::cerr << "== " << n << " kind " << kind << "\nopen " << screens[kind] << "\n" << clerk.typed();
+        for (const bool by_chance : {false, true}) {
+            const std::set<std::string> other(filed[!by_chance].begin(), filed[!by_chance].end());
+            for (const std::string& part : filed[by_chance])
+                if (!other.contains(part)) std::cerr << (by_chance ? "# found: " : "# not there: ") << part << "\n";
+        }
+    }
+    if (failed) throw Miss{"documents that say the same", std::to_string(failed) + " don't"};
+}
+
 // Some programs write while their clerk goes on.
 template <class Check>
 static void once_written(Check check)
@@ -767,6 +820,7 @@ void Day::play(const std::string& written)
     if (what == "lists") return lists(rest);
     if (what == "slips") return slips(rest);
     if (what == "detours") return detours(rest);
+    if (what == "headings") return headings(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
     if (what == "quit") {  // the close box of the whole window

@@ -2,6 +2,7 @@
 #include "books.h"
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"
+#include "rec/ee.h"
 #include "rec/name.h"
 #include <filesystem>
 #include "system.h"
@@ -109,6 +110,34 @@ std::string Books::value(const std::string& file, const std::string& key, const 
     const int unused = (8 - at.width) * 8;  // fixed values are signed from 4 bytes on
     if (at.width >= 4 && at.width < 8) value = value << unused >> unused;
     return std::to_string(value);
+}
+
+std::vector<std::string> Books::all()
+{
+    krt_end_read();
+    std::map<DMA, std::string> names;  // wherever they lie
+    for (u16 file = 3; file < 120; ++file)
+        for (DMA at = file == rec::ee::file ? 0 : mlfirst(database_, file), n = 1; at; at = mlget(database_, at), ++n)
+            names[at] = std::to_string(file) + "#" + std::to_string(n);
+    std::vector<std::string> all;
+    for (const auto& [address, name] : names) {
+        const Record record(rcred(database_, address));
+        const auto add = [&](const char* kind, int slot, const std::string& what) {
+            all.push_back(name + " " + kind + " " + std::to_string(slot) + ": " + what);
+        };
+        for (int field = 1; field <= 160; ++field)
+            if (const std::string text(ctext(fdget(record, field, 0)).whole()); !text.empty())
+                add("field", field, text);
+        for (u16 relation = 1; relation <= 70; ++relation) {
+            std::string links;
+            for (u16 line = 1; line <= rllin(record, relation); ++line)
+                links += names[rlget(record, relation, line)] + " ";
+            if (!links.empty()) add("relation", relation, links);
+        }
+        for (int place = 1; place <= 120; ++place)
+            if (const uchar byte = *fdget(record, -place, 1)) add("byte", place, std::to_string(byte));
+    }
+    return all;
 }
 
 void Books::remember(const std::string& delivered)

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 #include "../books/audit.h"
 
 class Books
@@ -13,6 +14,7 @@ public:
     void close();
     void forget();  // another company takes its place
     std::string value(const std::string& file, const std::string& key, const std::string& slot);
+    std::vector<std::string> all();  // each part of each record that isn't empty, but for who changed what and when
     bool knows_company() const { return audit_.has_value(); }
     void remember(const std::string& delivered);                          // all was right in that file
     std::string unbalanced() const;                                       // what does not agree; empty = all does
