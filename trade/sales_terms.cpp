@@ -182,6 +182,14 @@ char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
     return answer.taxable == 'N' ? 'N' : 'Y';
 }
 
+bool keeps_tax_rate(const document::Posted& sale, DMA customer)
+{
+    const DMA before = sale.party_of({sale.block.record, sale.block.entry});
+    const auto rate = [&](DMA name) { return GetTaxratesRate(sale.dbcur, name, 0, 0, nullptr, nullptr, nullptr, 0); };
+    return customer == before ||
+           (fixget<u16>(sale.block.record, rec::item_si::tax_rate) && rate(customer) == rate(before));
+}
+
 i64 tax_rate_charged(const document::Filed& invoice, i64 usual)
 {
     namespace si = rec::item_si;

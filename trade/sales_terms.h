@@ -55,6 +55,9 @@ inline bool is_tax_rate(i64 rate) { return !rate || (rate >= 1'000 && rate <= 65
 constexpr const char* wrong_tax_rate = "Tax rate error: 8.25 is 8.25 percent";
 bool refuses_tax_rate(document::Kept& m, u16 prompt);  // when it was typed
 
+// Who is taxed like its customer today was so on the day of a sale: it keeps its rate when it turns out to be his.
+bool keeps_tax_rate(const document::Posted& sale, DMA customer);
+
 // By which it was taxed indeed: another tax may have been typed.
 i64 tax_rate_charged(const document::Filed& invoice, i64 usual);
 

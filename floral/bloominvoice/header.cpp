@@ -398,7 +398,7 @@ void Invoice::enter_name()
     const bool is_other = !is_agreed_with(*this, p_.p_TR, usual_terms(customer));
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
-    if (own_.record && !has_other_name(*this)) take_filed_rate();
+    if (own_.record && keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0))) take_filed_rate();
     if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
     if (!customer) {
         sell_for_cash();

@@ -73,8 +73,8 @@ void CustomerMemo::take_party(MMD* customer, DMA before)
         own_.terms.tax_rate = rate;
         return;
     }
-    if (own_.record && !has_other_name(*this))
-        own_.terms.tax_rate = tax_rate_of(own_.record, own_.terms.tax_rate);  // whose it was all the time
+    if (own_.record && keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0)))
+        own_.terms.tax_rate = tax_rate_of(own_.record, own_.terms.tax_rate);
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);
