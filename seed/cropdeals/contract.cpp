@@ -387,10 +387,22 @@ bool Contract::tell_crops(const std::set<DMA>& crops, MMD* contract) const
     });
 }
 
+// Bags of no size are as large as such seed has them. In a later season it may be packed otherwise.
+void Contract::say_bags(MMD* contract, DMA variety_before) const
+{
+    const DMA variety = rlget(contract, pc::variety, 1);
+    const bool says_none = is_blank(fdget(contract, pc::package, 1)),
+               is_for_other = !says_none && !own_.typed_on[p_.p_HP] && variety_before &&
+                              !seed::is_same_variety(dbcur, variety, variety_before);
+    if (is_for_other || (says_none && is_in_bags(seed::agreed_in(contract, 1).unit)))
+        fdput(contract, pc::package, 1, seed::usual_package(dbcur, {variety}).c_str());
+}
+
 bool Contract::write_own()
 {
     MMD* const contract = own_.record;
     std::set<DMA> crops = seed::links_in(contract, pc::crop);
+    const DMA variety_before = rlget(contract, pc::variety, 1);
     empty_relation(contract, pc::variety);
     if (const DMA variety = rlget(nullptr, p_.p_VA, 0)) rlput(contract, pc::variety, 1, variety);
     if (on_screen(p_.p_PA))
@@ -403,6 +415,7 @@ bool Contract::write_own()
     for (u16 line = 1; line <= rllin(nullptr, p_.p_CR); ++line)
         if (const DMA crop = rlget(nullptr, p_.p_CR, line)) rlput(contract, pc::crop, line, crop);
     drop_other_seasons(contract);
+    say_bags(contract, variety_before);
     store_orders(contract);
     const std::set<DMA> now = seed::links_in(contract, pc::crop);
     crops.insert(now.begin(), now.end());

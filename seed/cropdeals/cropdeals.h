@@ -94,6 +94,7 @@ private:
     void take_seasons(MMD* crop, u16 line);
     void take_what_is_empty(MMD* crop, u16 line);
     bool is_of_other_grower(MMD* crop);
+    void say_bags(MMD* contract, DMA variety_before) const;
     bool tell_crops(const std::set<DMA>& crops, MMD* contract) const;  // null: it ends
 };
 

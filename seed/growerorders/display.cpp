@@ -154,6 +154,16 @@ i32 SeedOrder::search_own(const Filed& filed, u16) { return KeyTest(own_.sr, dbc
 
 // ---- Storing
 
+// Bags of no size are as large as such seed has them. A year later it may be packed otherwise.
+static void say_bags(u16 dbcur, MMD* order, u16 line)
+{
+    const std::string place = text_in(order, po::package, line);
+    const uchar unit = seed::measure_in(order, po::unit, po::package, line).unit;
+    if (!is_in_bags(unit) || !seed::parted(place).package.empty()) return;
+    const std::string bags = seed::usual_package(dbcur, {rlget(order, po::variety, line), rlget(order, po::lot, line)});
+    if (!bags.empty()) fdput(order, po::package, line, (bags + place).c_str());
+}
+
 void SeedOrder::store_own(MMD* order) const
 {
     if (on_screen(p_.p_PA)) {
@@ -170,6 +180,7 @@ void SeedOrder::store_own(MMD* order) const
     }
     store_packages(order, po::package, lines());
     seed::follow_lots(dbcur, order, po::variety, po::lot);
+    for (u16 line = 1; line <= rllin(order, po::variety); ++line) say_bags(dbcur, order, line);
     store_bulk(order, before_, lines());
     for (u16 line = 1; on_screen(p_.p_PL) && line <= fdlin(nullptr, p_.p_PL); ++line)
         if (!is_blank(text_of(p_.p_PL, line)) && stays_live(line)) fdput(order, po::pls_mark, line, seed::live_mark);
