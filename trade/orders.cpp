@@ -397,27 +397,33 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
     return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
 }
 
-// Parts of a kit, which have no price of their own, are no lines of that item. Two drills that were ordered on one line have
-// one each for their serial numbers.
+// Each takes of the one that fits it best, and rather of one that no other has taken of: a machine that was ordered is that
+// one. Parts of a kit, which have no price of their own, are no lines of that item.
 u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
                  u16 line)
 {
     const DMA item = rlget(nullptr, items, line);
-    u16 above = 0, last = 0;
-    i64 left = 0;
-    for (u16 other = 1; other < line; ++other)
-        if (rlget(nullptr, items, other) == item && !is_blank(text_of(prices, other))) {
-            ++above;
-            left -= counted(other);
-        }
-    for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at) {
-        if (rlget(order, kind.lists.item, at) != item || is_blank(fdget(order, kind.price, at))) continue;
-        if (!is_to_come(order, kind, at)) continue;
-        if (!above--) return at;
-        left += quantity_in(fdget(order, kind.open, at));
-        last = at;
+    const auto open_on = [&](u16 at) { return quantity_in(fdget(order, kind.open, at)); };
+    std::map<u16, i64> left;
+    for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at)
+        if (rlget(order, kind.lists.item, at) == item && !is_blank(fdget(order, kind.price, at)) &&
+            is_to_come(order, kind, at))
+            left[at] = open_on(at);
+    for (u16 own = 1; own <= line && !left.empty(); ++own) {
+        if (rlget(nullptr, items, own) != item || (own != line && is_blank(text_of(prices, own)))) continue;
+        const auto best = std::ranges::max_element(left, {}, [&](const auto& ordered) {
+            std::array<int, 4> fit{0, 0, 0, ordered.second == open_on(ordered.first)};
+            for (u16 i = 0; i < 3; ++i) {
+                const DMA part = rlget(order, kind.lists.parts[i], ordered.first);
+                fit[i] = part == rlget(nullptr, u16(items + 1 + i), own) ? 2 : !part;
+            }
+            return fit;
+        });
+        if (own == line) return best->first;
+        best->second -= counted(own);
+        if (best->second <= 0) left.erase(best);
     }
-    return left > 0 ? last : u16(0);
+    return 0;
 }
 
 Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line)
