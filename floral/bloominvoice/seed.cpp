@@ -169,7 +169,7 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
                                rlget(invoice, si::lot, paid->line) == seed.lot,
                                i64(quantity_in(fdget(invoice, si::quantity, paid->line)))};
     }
-    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+    const Record order = order_named(rlget(nullptr, p_.p_SO, 0));
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above_in(order, so::lot), [&](u16 at) {
         const int own = fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
         return own ? 2 * own + (quantity_in(fdget(order, so::quantity, at)) != 0) : 0;  // rather what is still to go
