@@ -87,13 +87,19 @@ void Ticket::double_line()
     add_up();
 }
 
-// A salary stands on the first line with all its hours. Those that stand below are paid with it.
-static i64 left_of_salary(MMD* ticket, u16 hours, u16 rates, u16 deleted)
+// A salary stands on the first line. Those that stand below without a rate are paid with it.
+static i64 hours_with_salary(MMD* ticket, u16 hours, u16 rates, u16 deleted)
 {
-    i64 left = s8btd(fdget(ticket, hours, 1));
+    i64 sum = 0;
     for (u16 line = 2; line <= fdlin(ticket, hours); ++line)
-        if (line != deleted && !s8btd(fdget(ticket, rates, line))) left -= s8btd(fdget(ticket, hours, line));
-    return std::max<i64>(left, 0);
+        if (line != deleted && !s8btd(fdget(ticket, rates, line))) sum += s8btd(fdget(ticket, hours, line));
+    return sum;
+}
+
+// Of the first line's hours, which may be all that it pays or only those that are not told below.
+static i64 left_of_salary(const Wages& paid, i64 hours, i64 below)
+{
+    return std::clamp<i64>(std::max(hours, paid.salary_hours) - below, 0, hours);
 }
 
 bool Ticket::is_salary(u16 line, const Wages& paid) const
@@ -114,12 +120,12 @@ void Ticket::value(u16 line)
     Work one = work(line);
     const Wages paid = wages();
     const bool has_salary = is_salary(line, paid);
-    const i64 hours = one.hours;
-    if (has_salary) one.hours = left_of_salary(nullptr, p_.p_UN, p_.p_RT, deleted_line());
+    const i64 below = has_salary ? hours_with_salary(nullptr, p_.p_UN, p_.p_RT, deleted_line()) : 0;
+    if (has_salary) one.hours = left_of_salary(paid, one.hours, below);
     const i64 base = share(one.rate, 10, one.factor());
     const i64 hour = one.rate || paid.burdened ? paid.burdened : paid.of_salary;
     const i64 cost = hour && one.hours ? share(one.hours, one.rate - base + hour, ONE * scale())
-                     : has_salary      ? share(wage(one), one.hours, hours)
+                     : has_salary      ? std::max<i64>(wage(one) - share(below, paid.of_salary, ONE * scale()), 0)
                                        : wage(one);
     i64 billed_at = paid.billed_at;
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
@@ -128,8 +134,10 @@ void Ticket::value(u16 line)
     if (line > 1) value_salary();
     if (was_typed(p_.p_JAM, line)) return;  // as was agreed
     const u16 filed = line_on_file(list_of(p_.p_UN), line);
-    const i64 filed_hours = has_salary ? left_of_salary(own_.record, rec::tt::hours, rec::tt::rate, 0)
-                                       : s8btd(fdget(own_.record, rec::tt::hours, filed));
+    i64 filed_hours = s8btd(fdget(own_.record, rec::tt::hours, filed));
+    if (has_salary)
+        filed_hours =
+            left_of_salary(paid, filed_hours, hours_with_salary(own_.record, rec::tt::hours, rec::tt::rate, 0));
     const i64 filed_at = s8btd(fdget(own_.record, rec::tt::bill_amount, filed));
     const bool is_agreed = has_salary && filed_at != share(billed_at, filed_hours, ONE);
     const bool is_as_filed = filed && (filed_hours == one.hours || is_agreed) &&
