@@ -161,9 +161,12 @@ bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool
     const Measure now = measure_on(line);
     const std::optional<i64> one = converted(seed, one_piece, before, now);
     if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
-    for (const u16 column : seed_columns().quantities)
-        if (!is_empty(column, line))
-            put_counted(column, line, *converted(seed, quantity_in(text_of(column, line)), before, now));
+    for (const u16 column : seed_columns().quantities) {
+        if (is_empty(column, line)) continue;
+        const Remeasured said = Remeasured::quantity(seed, column, line, quantity_in(text_of(column, line)), before);
+        put_counted(column, line, *said.in(now));
+        said.note();
+    }
     convert_cost(line, before, now);
     return true;
 }

@@ -487,15 +487,18 @@ void put_counted(u16 column, u16 line, i64 quantity)
 void follow_measure(const Kept& m, const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered,
                     const Measure& before, const Measure& now)
 {
-    if (was_typed(quantities.front(), line)) return;
+    const auto quantity_on = [&](u16 column) {
+        return Remeasured::quantity(seed, column, line, trade::quantity_in(text_of(column, line)), before);
+    };
+    if (was_typed(quantities.front(), line) && !quantity_on(quantities.front()).was_converted()) return;
     const bool are_filed_bags = m.block.address && before.unit == now.unit;
     for (const u16 column : quantities) {
         if (!on_screen(column) || is_blank(text_of(column, line))) continue;
-        if (!is_proposal(column, line, is_ordered && !are_filed_bags)) continue;
-        const Remeasured ordered =
-            Remeasured::quantity(seed, column, line, trade::quantity_in(text_of(column, line)), before);
+        const Remeasured ordered = quantity_on(column);
+        const bool is_his = was_typed(column, line);  // and counted anew since
+        if (is_his ? !ordered.was_converted() : !is_proposal(column, line, is_ordered && !are_filed_bags)) continue;
         set_line(column, line, trade::quantity_text(ordered.in_or_as_shown(now)).c_str());
-        note_proposed(column, line);
+        if (!is_his) note_proposed(column, line);
         ordered.note();
     }
 }
