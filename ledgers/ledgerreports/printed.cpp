@@ -300,7 +300,7 @@ bool set_periods(finance_struct& fs, MMD* form, u16 day)
             message(MSGF_WARNING, ("A column can't be " + definition + ". F1 on Column tells what it can be.").c_str());
             return false;
         }
-        const Column column = known.value_or(Column{0, day, shown_day(day)});
+        const Column column = known.value_or(Column{0, day, definition});
         fs.column_from[c] = column.from;
         fs.column_to[c] = column.to;
         fs.column_flags[c] = is_budget && column.from ? 0u : COLUMN_OF_PERIOD;
