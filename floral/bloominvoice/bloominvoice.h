@@ -182,6 +182,7 @@ private:
     };
     Owner owner_shown() const;
     void take_new_owner(const Owner& before, MMD* customer);
+    void take_party(const Owner& before, MMD* customer, bool is_other);
     void read_tax(), read_tax_of_place(), take_filed_rate();
     bool finds_filed_tax();
     void take_ship_to();

@@ -331,6 +331,29 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
     show_cash_account();
 }
 
+// Whoever was named, or has ordered it.
+void Invoice::take_party(const Owner& before, MMD* customer, bool is_other)
+{
+    if (own_.record && keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0))) take_filed_rate();
+    if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
+    if (!customer) {
+        sell_for_cash();
+        if (!own_.record) give_cash_discount();
+    } else if (!own_.record && is_other) {
+        take_customer(customer);
+        find_order_head();
+    } else if (!own_.record) {
+        follow_record(*this, heads_of(customer));
+    }
+    if (own_.record) {
+        if (is_other) take_new_owner(before, customer);
+        agree_with(*this);
+        read_tax_of_place();
+    } else {
+        read_tax();
+    }
+}
+
 // Whose name, or the place of whose goods, was lost for a moment is taxed as before, also where the tax was typed.
 bool Invoice::finds_filed_tax()
 {
@@ -398,24 +421,7 @@ void Invoice::enter_name()
     const bool is_other = !is_agreed_with(*this, p_.p_TR, usual_terms(customer));
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
-    if (own_.record && keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0))) take_filed_rate();
-    if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
-    if (!customer) {
-        sell_for_cash();
-        if (!own_.record) give_cash_discount();
-    } else if (!own_.record && is_other) {
-        take_customer(customer);
-        find_order_head();
-    } else if (!own_.record) {
-        follow_record(*this, heads_of(customer));
-    }
-    if (own_.record) {
-        if (is_other) take_new_owner(owner, customer);
-        agree_with(*this);
-        read_tax_of_place();
-    } else {
-        read_tax();
-    }
+    take_party(owner, customer, is_other);
     if (name || before) price_usual_lines(usual);
     if (is_other) find_ordered_lines();
     const bool is_same = own_.record && rlget(nullptr, p_.p_NM, 0) == before;

@@ -120,14 +120,11 @@ bool Invoice::adopt_customer(MMD* order)
     }
     const Record customer = linked(dbcur, name, rec::name::customer);
     if (customer && !user_passes_hold(customer)) return false;
+    const Owner owner = owner_shown();
     const std::vector<UsualLine> usual = usual_lines();
     bring_name(p_.p_NM, 0, name, rec::name::customer);
     read_customer(name, customer);
-    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
-    if (customer)
-        take_customer(customer);
-    else
-        sell_for_cash();
+    take_party(owner, customer, true);
     price_usual_lines(usual);
     return true;
 }
