@@ -139,7 +139,7 @@ private:
             history.paid = true;
             return;
         }
-        const bool is_credit = fixget<u16>(invoice, at_.status) & rec::doc::f_memo;
+        const bool is_credit = fixget<u16>(invoice, at_.status) & rec::doc::f_credit_memo;
         if (!is_credit) add_payment(invoice, amount, row);  // nobody is late with what he has to his credit
         add_words(invoice, row);
     }

@@ -2,6 +2,7 @@
 #include "../../document/history.h"
 #include "../../trade/payments.h"
 #include "rec/cd.h"
+#include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/pi.h"
@@ -123,7 +124,7 @@ private:
         const i64 amount = bill.total();
         if (!amount) return;
         history.add_amount(amount);
-        if (bill.is_memo()) return;  // nobody is late with what is owed to him
+        if (bill.flags() & rec::doc::f_credit_memo) return;  // nobody is late with what is owed to him
         i64 percent = bill.paid() * 100;
         s8dvr(&percent, amount);
         const bool is_paid = percent >= PAID_PERCENT;
