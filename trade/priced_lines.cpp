@@ -247,13 +247,22 @@ bool PricedLines::is_taxed_as_usual(u16 line) const
     return !was_typed(c_.p_TX, line) && text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
 }
 
+// Where it comes from file, it would pass for usual once somebody who pays no tax was named for a moment.
+void PricedLines::keep_said_tax(u16 line)
+{
+    if (m_.block.record && !is_blank(text_of(c_.p_TX, line))) note_typed(c_.p_TX, line);
+}
+
 bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
 {
     SoldGroups groups;
     const Keep counted(groups_, &groups);
     std::vector<u16> usual;
     for (u16 line = 1; line <= lines(); ++line)
-        if (is_taxed_as_usual(line)) usual.push_back(line);
+        if (is_taxed_as_usual(line))
+            usual.push_back(line);
+        else
+            keep_said_tax(line);
     go_elsewhere();
     bool has_changed = false;
     for (const u16 line : usual) {
@@ -313,7 +322,10 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
     const Keep counted(groups_, &groups);
     for (u16 line = 1; line <= before.size(); ++line) {
         const UsualLine& own = before[line - 1u];
-        if (own.tax) set_line(c_.p_TX, line, "");
+        if (own.tax)
+            set_line(c_.p_TX, line, "");
+        else
+            keep_said_tax(line);
         if (own.price) {
             if (own.level) set_line(c_.p_PC, line, "");
             price_again(line);
