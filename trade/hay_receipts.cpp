@@ -42,6 +42,17 @@ u16 HayReceipt::line_for_rest(i64 missing) const
                                                                                                             : u16(0);
 }
 
+// A stack that was named before the money came waits for it: it is the deposit. Else a new line.
+u16 HayReceipt::line_for_deposit() const
+{
+    const u16 behind = u16(line_count(p_.lines()) + 1);
+    for (u16 line = 1; line < behind; ++line)
+        if (rlget(nullptr, p_.p_SK, line) && !rlget(nullptr, p_.p_SI, line) && !rlget(nullptr, p_.p_IA, line) &&
+            !cents_at(p_.p_NA, line) && takes_rest(line))
+            return line;
+    return behind;
+}
+
 void HayReceipt::balance_lines(bool at_filing)
 {
     if (pws->G_prompt == p_.p_RA && !at_filing) return;
@@ -55,7 +66,7 @@ void HayReceipt::balance_lines(bool at_filing)
     if (!missing || worth == worth_of(p_.p_RA, 0)) return;
     u16 line = line_for_rest(missing);
     if (!line) {
-        line = u16(line_count(p_.lines()) + 1);
+        line = line_for_deposit();
         begin_rest(line);
     }
     const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);

@@ -30,6 +30,7 @@ public:
 
 private:
     u16 line_for_rest(i64 missing) const;
+    u16 line_for_deposit() const;
 };
 
 }  // namespace trade::receipts

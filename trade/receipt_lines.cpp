@@ -180,7 +180,7 @@ void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m)
 // Income typed for something that was sold is none of it.
 void Receipt::begin_rest(u16 line)
 {
-    set_line(p_.p_DS, line, unapplied);
+    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, unapplied);
     if (const GL prepaid = prepaid_on_file(*this); prepaid.gl) return set_account(p_.p_IA, line, prepaid);
     const GL usual = account_without_invoice(*this, cents_at(p_.p_RA, 0) < 0);
     set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
