@@ -615,7 +615,9 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const i64 amount = cents_at(p_.p_AM, line);
     bool is_recounted = false;
     if (other_lot) {
-        if (!is_agreed) leave_price(before, now, line);
+        const bool is_known = is_agreed || was_typed(p_.p_UP, line) || was_typed(p_.p_AM, line) ||
+                              (own_.record && line_on_file(p_.p_IN, line));  // the vendor's paper says it
+        if (!is_known) leave_price(before, now, line);
         is_recounted = follow_live_factor(before, now, line);
         for (const u16 column : {p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
