@@ -398,30 +398,42 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
 }
 
 // Each takes of the one that fits it best, and rather of one that no other has taken of: a machine that was ordered is that
-// one. Parts of a kit, which have no price of their own, are no lines of that item.
+// one, and red flowers are some of any color. Parts of a kit, which have no price of their own, are no lines of that item.
 u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
                  u16 line)
 {
-    const DMA item = rlget(nullptr, items, line);
+    const auto any_of_kind = [](DMA item) {
+        const u16 dbcur = get_thread_dbcur();
+        const Record goods(item ? rcredf(dbcur, item, rec::inv::file) : nullptr);
+        return goods ? leader_of(dbcur, goods) : 0;
+    };
+    const DMA item = order ? rlget(nullptr, items, line) : 0, any = any_of_kind(item);
     const auto open_on = [&](u16 at) { return quantity_in(fdget(order, kind.open, at)); };
     std::map<u16, i64> left;
-    for (u16 at = 1; order && item && at <= lines_on(order, kind); ++at)
-        if (rlget(order, kind.lists.item, at) == item && !is_blank(fdget(order, kind.price, at)) &&
-            is_to_come(order, kind, at))
+    bool has_any = false;
+    for (u16 at = 1; item && at <= lines_on(order, kind); ++at)
+        if (!is_blank(fdget(order, kind.price, at)) && is_to_come(order, kind, at)) {
             left[at] = open_on(at);
+            has_any |= any && rlget(order, kind.lists.item, at) == any;
+        }
     for (u16 own = 1; own <= line && !left.empty(); ++own) {
-        if (rlget(nullptr, items, own) != item || (own != line && is_blank(text_of(prices, own)))) continue;
-        const auto best = std::ranges::max_element(left, {}, [&](const auto& ordered) {
-            std::array<int, 4> fit{0, 0, 0, ordered.second == open_on(ordered.first)};
+        const DMA sold = rlget(nullptr, items, own);
+        if (sold != item && !(has_any && any_of_kind(sold) == any)) continue;
+        if (own != line && is_blank(text_of(prices, own))) continue;
+        std::array<int, 5> best{};
+        u16 from = 0;
+        for (const auto& [at, open] : left) {
+            const DMA ordered = rlget(order, kind.lists.item, at);
+            if (ordered != sold && (!has_any || ordered != any)) continue;
+            std::array<int, 5> fit{1 + (ordered == sold), 0, 0, 0, open == open_on(at)};
             for (u16 i = 0; i < 3; ++i) {
-                const DMA part = rlget(order, kind.lists.parts[i], ordered.first);
-                fit[i] = part == rlget(nullptr, u16(items + 1 + i), own) ? 2 : !part;
+                const DMA part = rlget(order, kind.lists.parts[i], at);
+                fit[i + 1u] = part == rlget(nullptr, u16(items + 1 + i), own) ? 2 : !part;
             }
-            return fit;
-        });
-        if (own == line) return best->first;
-        best->second -= counted(own);
-        if (best->second <= 0) left.erase(best);
+            if (fit > best) best = fit, from = at;
+        }
+        if (own == line) return from;
+        if (from && (left[from] -= counted(own)) <= 0) left.erase(from);
     }
     return 0;
 }

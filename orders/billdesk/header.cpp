@@ -176,7 +176,8 @@ void Bill::buy_as_ordered(MMD* order, u16 line)
     const u16 from = line_ordered(
         order, purchase_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
     price_as_on(order, rec::item_po::unit_cost, from, line);
-    const GL account = from ? ordered_account(order, purchase_orders, from) : GL{};
+    const bool is_it = from && rlget(order, rec::item_po::item, from) == rlget(nullptr, p_.p_IN, line);
+    const GL account = is_it ? ordered_account(order, purchase_orders, from) : GL{};  // else one of its category
     if (is_charged_elsewhere(account, p_.p_AC, line)) set_account(p_.p_AC, line, account);
 }
 
