@@ -2,6 +2,7 @@
 #include <cmath>
 #include <set>
 #include "../../document/kept.h"
+#include "../../trade/delivered.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
@@ -305,15 +306,23 @@ void Conversion::print(const char* name, u16 file, const std::vector<FormValue>&
 
 // ---- Boxed inventory: what is packed comes into stock, and its parts leave it
 
-// Those of an order are built together, whatever goes out first. Each delivery of a standing one has its own.
+// Those of an order are built together, whatever goes out first. Each delivery of a standing one has its own, which may be
+// built before it is invoiced.
 void Conversion::make_boxes()
 {
-    const Record invoice(rcred(dbcur, invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str())));
-    const bool is_order = !invoice || sale_with(dbcur, invoice) == order_;
-    const std::vector<Boxed> boxes = is_order ? all_ordered({}, true).boxes : labelled.boxes;
+    const DMA invoice = invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str());
+    const Record order(rcred(dbcur, order_));
+    const bool has_deliveries = order && trade::has_deliveries(order);
+    const std::vector<Boxed> boxes = invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}, true).boxes;
+    std::string begin = order ? order_number : "SI" + invoice_;  // an order may have the same number
+    if (has_deliveries) {
+        const std::vector<DMA> sold = invoices_of(dbcur, order_);
+        const auto before = std::ranges::count_if(sold, [invoice](DMA at) { return !invoice || at < invoice; });
+        if (before) begin += "/" + std::to_string(before);
+    }
+    begin += "-";
     std::vector<std::string> earlier;
     uchar key[64] = {};
-    const std::string begin = (is_order ? order_number : "SI" + invoice_) + "-";  // an order may have the same number
     keytext(begin.c_str(), key, 20);
     for (DMA at = ixstep(dbcur, gbl->gjix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->gjix1[dbcur], key, 1)) {
         const std::string number = document::text_in(Record(rcred(dbcur, at)), gj::number);
