@@ -28,8 +28,10 @@ std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed)
     bill.block.typed_on.reset(terms);
     const int at = document_slots(bill.dbcur, bill.file()).terms;
     const std::string filed = bill.block.record && at ? text_in(bill.block.record, at) : "";
-    return terms_flags(filed.c_str()) & (TERMS_CASH | TERMS_CARD) ? filed
-                                                                  : terms_of(agreed, bill.block.company_defaults);
+    const bool is_his = !filed.empty() && bill.block.entry && !has_other_name(bill);  // he was lost for a moment
+    return is_his || terms_flags(filed.c_str()) & (TERMS_CASH | TERMS_CARD)
+               ? filed
+               : terms_of(agreed, bill.block.company_defaults);
 }
 
 bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const std::vector<Goods>& before,
