@@ -217,7 +217,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 // Goods that were typed first come back as they were sold, too. What was typed of them beside stays.
 void CustomerMemo::follow_invoice(const Invoice& invoice)
 {
-    if (own_.record) return;
+    if (own_.record) return name_seller(*this, p_.p_SM, invoice.record);
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (was_typed(p_.p_UP, line) || was_typed(p_.p_XP, line)) continue;
         const std::string words = text_in(nullptr, p_.p_DS, line);
