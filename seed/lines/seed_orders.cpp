@@ -453,9 +453,16 @@ private:
         return std::clamp<i64>(open(line), 0, wanted);
     }
 
+    // What was ordered in words counts as its bill does, which took it over: ten are ten bags, and no ten pounds.
+    Measure measure_there(u16 line) const
+    {
+        const bool in_words = !rlget(order_, po::variety, line) && is_blank(fdget(order_, po::unit, line));
+        return in_words ? line_->measure : order_measure(order_, line);
+    }
+
     i64 in_measure_of(u16 line, i64 quantity) const
     {
-        return counted(line_->seed, quantity, line_->measure, order_measure(order_, line));
+        return counted(line_->seed, quantity, line_->measure, measure_there(line));
     }
 
     // Of such seed, as a lot's own part or for any, with this one.
@@ -493,7 +500,7 @@ private:
     bool takes_all_open(u16 line) const
     {
         if (back_ || !line_->seed.variety) return false;
-        Measure there = order_measure(order_, line);
+        Measure there = measure_there(line);
         if (line_->measure.live) there.live = line_->measure.live;
         return takes_all(line_->seed, open(line), there, rest_, line_->measure, loads());
     }
