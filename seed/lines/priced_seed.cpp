@@ -302,6 +302,7 @@ void PricedSeed::enter_seed()
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
     const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, priced_for(line)) : std::nullopt;
+    const UnitPrice said = before.variety ? UnitPrice() : price_at(line);  // when it was sold in words
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};
@@ -312,6 +313,11 @@ void PricedSeed::enter_seed()
         if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
         place_seed(line, seed);
         take_agreed(line, seed);
+        if (said) {
+            put_price(line, said);
+            note_typed(columns_.p_UP, line);
+            show_amount(line);
+        }
     } else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
         follow_lot(line, before, seed, usual_before);
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {

@@ -373,12 +373,15 @@ static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DM
     return shipped;
 }
 
-static bool charges_beside_seed(MMD* invoice, DMA order)
+// Seed that was ordered in words alone may be named on its invoice.
+static bool charges_beside_seed(MMD* invoice, MMD* order)
 {
     namespace si = rec::seed_si;
-    if (!invoice || !ships_from(invoice, order)) return false;
+    if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return false;
+    const bool in_words = !rllin(order, so::variety);
     for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
-        if (!rlget(invoice, si::variety, line) && !is_blank(fdget(invoice, si::unit_price, line))) return true;
+        if ((in_words || !rlget(invoice, si::variety, line)) && !is_blank(fdget(invoice, si::unit_price, line)))
+            return true;
     return false;
 }
 
@@ -393,8 +396,7 @@ static bool is_charged_on_others(u16 dbcur, MMD* order, const std::set<DMA>& wit
                 invoices.insert(rlget(entry, rec::tj::document, 1));
     }
     return std::ranges::any_of(invoices, [&](DMA at) {
-        return at && !without.contains(at) &&
-               charges_beside_seed(Record(rcredf(dbcur, at, rec::seed_si::file)), order->MMD_RCD->RCD_mlDMA);
+        return at && !without.contains(at) && charges_beside_seed(Record(rcredf(dbcur, at, rec::seed_si::file)), order);
     });
 }
 
@@ -508,7 +510,7 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
 // Of an order for work alone nothing is left once that was charged.
 static void charge(u16 dbcur, MMD* order, MMD* invoice, DMA gone)
 {
-    const bool is_charged = charges_beside_seed(invoice, order->MMD_RCD->RCD_mlDMA) ||
+    const bool is_charged = charges_beside_seed(invoice, order) ||
                             is_charged_on_others(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
     const u16 others = fixget<u16>(order, so::status) & u16(~so::f_closed);
     fixput<u16>(order, so::status, u16(others | (is_charged ? so::f_closed : 0)));
