@@ -7,6 +7,7 @@
 #include "vendors.h"
 #include "rec/ar.h"
 #include "rec/company.h"
+#include "rec/emp.h"
 #include "rec/item_si.h"
 #include "rec/name.h"
 
@@ -239,9 +240,25 @@ bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invo
     return now && invoiced && now != dttos(ctext(due_by(terms, invoiced).c_str()));
 }
 
-static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
+PartyHead head_of_user(u16 dbcur, u16 salesman)
+{
+    const DMA user = find_text(dbcur, gbl->empix1[dbcur], gbl->G_userID);
+    return head_name(dbcur, salesman, Record(user ? rcredf(dbcur, user, rec::emp::file) : nullptr), rec::emp::name);
+}
+
+// A salesman who sees his own sales only would never see again what he has agreed on with whom nobody else serves.
+static PartyHeads agreed_heads(const Kept& m, const OrderHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);
+    if (sees_own_sales_only(m.block, m.kind.right))
+        for (PartyHead& one : heads)
+            if (one.prompt == head.salesman && !one.link) one = head_of_user(m.dbcur, head.salesman);
+    return heads;
+}
+
+static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
+{
+    PartyHeads heads = agreed_heads(m, head, customer);
     std::string agreed = customer ? terms_of_order(customer) : "";
     const std::string settled = settled_on(m, head.terms);
     if (!settled.empty() && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = settled;
@@ -252,7 +269,7 @@ static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* custome
 void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, MMD* customer)
 {
     const std::string his = customer ? terms_of_order(customer) : "";
-    const PartyHeads his_heads = customer_heads(m.dbcur, head, customer);
+    const PartyHeads his_heads = agreed_heads(m, head, customer);
     if (is_agreed_with(m, head.terms, his)) return follow_record(m, his_heads);
     const Record former = partner_of(m.dbcur, m.block.agreed_with, rec::name::customer);
     leave_places(m, head.ship_to, customer);

@@ -71,6 +71,8 @@ struct CustomerHead {  // prompts
 };
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company = nullptr);
 
+PartyHead head_of_user(u16 dbcur, u16 salesman);  // who types it has sold it; empty: he is no employee
+
 struct OrderHead : CustomerHead {
     u16 terms, receivable;
 };

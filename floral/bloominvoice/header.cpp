@@ -5,7 +5,6 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
-#include "rec/emp.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/item_si.h"
@@ -237,13 +236,11 @@ PartyHeads Invoice::heads_of(MMD* customer) const
     PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
     const bool was_rung_up = own_.record && fdlin(own_.record, rec::item_si::tender_amount);
     const bool is_said = own_.typed_on[p_.p_SM] || (own_.record && !rlget(nullptr, p_.p_SM, 0));
-    const DMA user = is_said ? 0 : find_text(dbcur, gbl->empix1[dbcur], gbl->G_userID);
     for (PartyHead& head : heads) {
         if (is_rung_up() && (head.prompt == p_.p_ST || head.prompt == p_.p_SM)) head = {head.prompt, ""};
         if (was_rung_up && head.prompt == p_.p_SM)
             head = {head.prompt, text_in(nullptr, head.prompt), rlget(nullptr, head.prompt, 0)};
-        if (user && head.prompt == p_.p_SM && !head.link)
-            head = head_name(dbcur, p_.p_SM, Record(rcredf(dbcur, user, rec::emp::file)), rec::emp::name);
+        if (!is_said && head.prompt == p_.p_SM && !head.link) head = head_of_user(dbcur, p_.p_SM);
     }
     return heads;
 }
