@@ -136,7 +136,8 @@ void Conversion::enter_order(Desk& desk, const std::string& number)
     fill(desk);
 }
 
-// Its labels are on the boxes already, and packers have scanned them.
+// Its labels are on the boxes already, and packers have scanned them. What was on a line that has other goods now is missing
+// nowhere.
 static bool keep_boxes(u16 dbcur, MMD* earlier, const std::string& number)
 {
     if (!earlier || !fdlin(earlier, item_si::box)) return true;
@@ -145,6 +146,11 @@ static bool keep_boxes(u16 dbcur, MMD* earlier, const std::string& number)
         return false;
     for (const int field : {item_si::box, item_si::box_packed, item_si::box_shipped, item_si::box_packer})
         fdput(invoice, field, 0, fdget(earlier, field, 0));
+    for (u16 n = 1; n <= fdlin(invoice, item_si::box); ++n) {
+        const u16 line = u16(std::atoi(document::text_in(invoice, item_si::box, n).c_str()));
+        if (rlget(earlier, item_si::item, line) != rlget(invoice, item_si::item, line))
+            fdputf(invoice, item_si::box, n, "-");
+    }
     return rcwrtd(dbcur, invoice.release()) != 0;
 }
 
@@ -313,7 +319,8 @@ void Conversion::make_boxes()
     const DMA invoice = invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str());
     const Record order(rcred(dbcur, order_));
     const bool has_deliveries = order && trade::has_deliveries(order);
-    const std::vector<Boxed> boxes = invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}, true).boxes;
+    const std::vector<Boxed> boxes =
+        invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}, true).boxes;
     std::string begin = order ? order_number : "SI" + invoice_;  // an order may have the same number
     if (has_deliveries) {
         const std::vector<DMA> sold = invoices_of(dbcur, order_);
