@@ -247,10 +247,10 @@ bool PricedLines::is_taxed_as_usual(u16 line) const
     return !was_typed(c_.p_TX, line) && text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
 }
 
-// Where it comes from file, it would pass for usual once somebody who pays no tax was named for a moment.
-void PricedLines::keep_said_tax(u16 line)
+// What comes from file would pass for usual once somebody was named for a moment for whom it is: who pays no tax, say.
+void PricedLines::keep_said(u16 column, u16 line)
 {
-    if (m_.block.record && !is_blank(text_of(c_.p_TX, line))) note_typed(c_.p_TX, line);
+    if (m_.block.record && !is_blank(text_of(column, line))) note_typed(column, line);
 }
 
 bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
@@ -262,7 +262,7 @@ bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
         if (is_taxed_as_usual(line))
             usual.push_back(line);
         else
-            keep_said_tax(line);
+            keep_said(c_.p_TX, line);
     go_elsewhere();
     bool has_changed = false;
     for (const u16 line : usual) {
@@ -325,14 +325,17 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
         if (own.tax)
             set_line(c_.p_TX, line, "");
         else
-            keep_said_tax(line);
+            keep_said(c_.p_TX, line);
         if (own.price) {
             if (own.level) set_line(c_.p_PC, line, "");
             price_again(line);
         } else if (own.level) {  // a price that was typed stays
             set_line(c_.p_PC, line, usual_level(line).value_or("").c_str());
         }
-        if (own.account) put_sale(line, usual_income(line));
+        if (own.account)
+            put_sale(line, usual_income(line));
+        else
+            keep_said(c_.p_AC, line);
         if (own.tax) give_defaults(line);
     }
 }

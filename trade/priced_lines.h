@@ -238,7 +238,7 @@ private:
     UsualPrices usual_prices(u16 changing) const;
     void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
     bool is_taxed_as_usual(u16 line) const;
-    void keep_said_tax(u16 line);
+    void keep_said(u16 column, u16 line);
     void set_income_account(u16 line, const PriceAnswer& answer);
     void drop_machine(u16 line);
     void warn_of_shortage(MMD* item, Quantity quantity);

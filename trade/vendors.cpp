@@ -45,11 +45,14 @@ bool is_usual_account(u16 accounts, u16 line, const GL& usual)
 void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now)
 {
     for (u16 line = 1; line <= rllin(nullptr, accounts); ++line) {
-        if (was_typed(accounts, line)) return;  // what comes next was proposed from there
+        const bool is_filed = std::ranges::any_of(goods, [line](u16 column) { return line_on_file(column, line); });
+        if (!is_filed && was_typed(accounts, line)) return;  // what comes next was proposed from there
         const auto names = [line](u16 column) { return rlget(nullptr, column, line) != 0; };
-        if (!rlget(nullptr, accounts, line) || !is_usual_account(accounts, line, before) ||
-            std::ranges::any_of(goods, names))
+        if (!rlget(nullptr, accounts, line) || std::ranges::any_of(goods, names)) continue;
+        if (!is_usual_account(accounts, line, before)) {
+            if (is_filed) note_typed(accounts, line);  // it may be usual for the next one who is named
             continue;
+        }
         set_account(accounts, line, now);
         note_proposed(accounts, line);
     }
