@@ -388,8 +388,13 @@ void Process::follow_bills()
             stock && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
             if (!lines(in) || contract_at(line)) stocks[stock].push_back(line);
     const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
+    const auto brought_on = [this](u16 line) {
+        return counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {});
+    };
     for (const auto& [stock, its] : stocks) {
-        seed::Billed billed = seed::billed_of(dbcur, stock, own_.address, seed::links_in(nullptr, p_.p_NM));
+        std::map<std::string, i64> now;
+        for (const u16 line : its) now[load_on(line)] += brought_on(line);
+        seed::Billed billed = seed::billed_of(dbcur, stock, own_.address, seed::links_in(nullptr, p_.p_NM), now);
         add_rest(billed, stock);
         if (billed.bills.empty()) continue;
         struct Load {  // of several lines: its bill has taken back what they cost together
@@ -402,8 +407,7 @@ void Process::follow_bills()
             if (!loads.contains(load.load)) billed.awaited.push_back(load);
         for (const u16 line : its) {
             Load& load = loads[load_on(line)];
-            const i64 quantity =
-                counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {});
+            const i64 quantity = brought_on(line);
             const seed::Billed::Part part = billed.take(load_on(line), quantity, load.last == line);
             show_value(out, line);
             load.quantity += quantity;

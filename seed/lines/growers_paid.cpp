@@ -495,8 +495,31 @@ i64 take_rest(std::vector<Unbilled>& loads, BilledLine& bill, Unbilled missing)
     return missing.quantity;
 }
 
-// without: a bill that is typed anew.
-Delivered delivered(u16 dbcur, DMA stock, DMA without)
+// A truck was misread, and the vendor has billed what came: what it lacks was on the others that he bills in part.
+void take_from_others(std::vector<Unbilled>& loads, BilledLine& bill)
+{
+    for (Unbilled& missing : bill.missing) {
+        const auto own = std::ranges::find(bill.came, name_of_load(missing.load),
+                                           [](const auto& one) { return one.second.billed_as; });
+        for (auto& [receiver, part] : bill.came)
+            for (Unbilled& load : loads) {
+                if (missing.quantity <= 0 || load.quantity <= 0 || name_of_load(load.load) != part.load) continue;
+                Unbilled left = load;
+                const Unbilled more = take_part(left, missing.quantity);
+                if (more.cents > own->second.cents) continue;
+                load = left;
+                part.quantity += more.quantity;
+                part.cents += more.cents;
+                own->second.quantity -= more.quantity;
+                own->second.cents -= more.cents;
+                missing.quantity -= more.quantity;
+            }
+    }
+    std::erase_if(bill.missing, [](const Unbilled& load) { return load.quantity <= 0; });
+}
+
+// without: a bill that is typed anew. now: what the loads of a receiver bring that is, by their names.
+Delivered delivered(u16 dbcur, DMA stock, DMA without, const std::map<std::string, i64>& now = {})
 {
     Delivered all;
     std::set<std::string> named;
@@ -525,7 +548,11 @@ Delivered delivered(u16 dbcur, DMA stock, DMA without)
                 all.bills.push_back(std::move(billed));
         }
     }
-    for (Unbilled& load : all.loads) load.is_named = named.contains(name_of_load(load.load));
+    for (Unbilled& load : all.loads) {
+        const auto its = now.find(name_of_load(load.load));
+        if (its != now.end() && load.in_place_of.empty()) load.quantity = its->second;
+        load.is_named = named.contains(name_of_load(load.load));
+    }
     for (const auto& [vendor, load] : credited) leave_credited(all.bills, vendor, load);
     for (BilledLine& bill : all.bills) {
         if (!bill.awaited.empty()) bill.last = bill.awaited.back().load;
@@ -543,6 +570,8 @@ Delivered delivered(u16 dbcur, DMA stock, DMA without)
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
     }
+    if (!without && all.bills.size() == 1)  // else another one may be for them
+        take_from_others(all.loads, all.bills[0]);
     for (BilledLine& bill : all.bills) {  // what no other one names
         const When last = bill.last;
         for (auto& [receiver, part] : bill.came)
@@ -575,6 +604,8 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
 {
     std::vector<Unbilled> taken;
     Unbilled elsewhere;  // since it was void, other bills are for so much of its loads
+    std::vector<i64> lacking;  // of what is taken
+    const bool has_others = std::ranges::any_of(loads, [](const auto& load) { return load.came != load.quantity; });
     i64 all = 0;
     for (const BilledLoad& part : before) all += part.quantity;
     if (is_same(quantity, all)) quantity = std::max(quantity, all);
@@ -598,12 +629,25 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
             if (stands && load->quantity && its == part.quantity && taken.back().quantity == its)
                 load->cents += std::exchange(taken.back().cents, part.cents) - part.cents;
             const i64 others = std::clamp<i64>(std::min(its, left) - taken.back().quantity, 0, by_others);
+            lacking.resize(taken.size());
+            lacking.back() = std::min(its, left) - others - taken.back().quantity;
             taken.back().quantity = std::min(its, left) - others;
             left -= taken.back().quantity + others;
             if (others) elsewhere = {.load = part.load, .quantity = elsewhere.quantity + others};
         }
         if (left > 0) taken.push_back({.load = part.load, .quantity = left});  // its receiver is void
     }
+    if (has_others) lacking.clear();
+    for (size_t at = 0; at < lacking.size(); ++at)  // as take_from_others
+        for (Unbilled& part : taken)
+            for (Unbilled& load : loads)
+                if (lacking[at] > 0 && load.quantity > 0 && load.load == part.load) {
+                    const Unbilled more = take_part(load, lacking[at]);
+                    lacking[at] -= more.quantity;
+                    taken[at].quantity -= more.quantity;
+                    part.quantity += more.quantity;
+                    part.cents += more.cents;
+                }
     for (Unbilled& part : taken)
         for (Unbilled& load : loads)
             if (quantity > 0 && load.quantity > 0 && load.load == part.load) {
@@ -707,10 +751,10 @@ std::optional<Missing> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::
     return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing) : std::nullopt;
 }
 
-Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
+Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors, const std::map<std::string, i64>& now)
 {
     Billed billed;
-    for (const BilledLine& bill : delivered(dbcur, lot, 0).bills) {
+    for (const BilledLine& bill : delivered(dbcur, lot, 0, now).bills) {
         bool is_its = false;
         for (const auto& [by, part] : bill.came)
             if (by == receiver) billed.loads.push_back(part), is_its = true;

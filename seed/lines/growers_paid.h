@@ -117,8 +117,9 @@ struct Billed {
 
     Part take(const std::string& load, i64 quantity, bool is_last);  // what of that one is billed by now
 };
-// Vendors: whose bills may be for it; empty, if nobody knows.
-Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors);
+// Vendors: whose bills may be for it; empty, if nobody knows. Now: what its loads are to bring, by their names.
+Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors,
+                 const std::map<std::string, i64>& now = {});
 
 // These loads, by their names, come into a lot no more by a document: numbers of the bills for them, and for their freight.
 std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document);
