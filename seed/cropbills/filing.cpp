@@ -245,6 +245,9 @@ void SeedBill::tell_what_came()
                 last = lines();
                 now = typed_bill();
             }
+            const DMA named = rlget(nullptr, p_.p_PO, line);  // once it was filed, perhaps
+            if (named && std::ranges::count(received_on_line(line), named, &seed::Unbilled::contract))
+                set_link(p_.p_PO, line, "", 0);
             show_variance(line);  // its receiver may be void by now
         }
         const bool is_told = is_received_now(line);  // by flags that the clerk has typed, or when he filed it in vain
