@@ -407,6 +407,7 @@ private:
     bool comes_again(MMD* now, const std::string& verb) const;
     bool is_growers(DMA contract) const;
     void mark_billed(u16 line);
+    void leave_orders_of_bills();
     bool repeats_bill();
     bool repeats_stock();
     void leave_to_bills();

@@ -201,13 +201,26 @@ void Process::begin_load(u16 line)
     if (text_in(nullptr, at(out.codes), line) == seed::came_with_bill) set_line(at(out.codes), line, "");
 }
 
-// It moves nothing, and costs what its bill says. An order on which that bill was counted doesn't count it again.
+// It moves nothing, and costs what its bill says.
 void Process::mark_billed(u16 line)
 {
     set_line(at(out.codes), line, seed::came_with_bill);
     show_cost(out, line, UnitPrice());
-    const DMA order = has_one_contract() ? 0 : rlget(nullptr, p_.p_GC, line), lot = seed_at(out, line).lot;
-    if (order && !seed::bills_with(dbcur, order, {{lot, 0}}).empty()) set_link(p_.p_GC, line, "", 0);
+}
+
+// An order on which their bills were counted doesn't count loads again, whenever it is named. A receiver has one for all.
+void Process::leave_orders_of_bills()
+{
+    bool is_all = has_one_contract();
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const DMA order = contract_at(line);
+        const Seed seed = seed_at(out, line);
+        const bool is_counted = order && !is_growers(order) && codes_on(out, line).stays &&
+                                !seed::bills_with(dbcur, order, {{seed.lot, 0}}).empty();
+        is_all = is_all && (is_counted || !seed.variety);
+        if (is_counted && !has_one_contract()) set_link(p_.p_GC, line, "", 0);
+    }
+    if (is_all) set_link(p_.p_GC, 1, "", 0);
 }
 
 void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
@@ -292,6 +305,7 @@ bool Process::repeats_bill()
         mark_billed(line);
         if (is_void()) billed_meanwhile_.insert(line);
     }
+    leave_orders_of_bills();
     if (!billed_meanwhile_.empty()) leave_to_bills();
     return false;
 }
