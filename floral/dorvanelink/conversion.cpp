@@ -222,7 +222,7 @@ void Conversion::print_invoices(Desk* desk)
 // Of a line of the invoice: the order may have more above it.
 static u16 line_of(MMD* order, DMA item, u16 line)
 {
-    while (line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
+    while (order && line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
     return line;
 }
 
@@ -250,14 +250,14 @@ void Conversion::leave_out_others(Desk& desk)
 }
 
 // Also what is invoiced already.
-Labelled Conversion::all_ordered(LabelNames names, bool to_build) const
+Labelled Conversion::all_ordered(LabelNames names) const
 {
     const Record order(rcred(dbcur, order_));
     Labelled all;
     for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line) {
         if (is_olmstar_ && rlget(order, item_so::nursery, line) != own_name(dbcur)) continue;
-        i64 pieces = trade::came_of(order, trade::sales_orders, line);
-        if (!to_build || !only_passes(order, line)) pieces += trade::quantity_in(fdget(order, item_so::open, line));
+        const i64 pieces =
+            trade::came_of(order, trade::sales_orders, line) + trade::quantity_in(fdget(order, item_so::open, line));
         all.add_line(dbcur, names, line, rlget(order, item_so::item, line), document::share(pieces, 1, 10'000),
                      document::text_in(order, item_so::description, line), fdget(order, item_so::line_code, line)[0]);
     }
@@ -265,9 +265,18 @@ Labelled Conversion::all_ordered(LabelNames names, bool to_build) const
     return all;
 }
 
+// A standing order says something else by now than when an invoice on file was made.
+Record Conversion::ordered_then() const
+{
+    Record order(rcred(dbcur, order_));
+    if (!is_at_invoice_ || !order || !trade::has_deliveries(order)) return order;
+    const Record sold(rcred(dbcur, find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str())));
+    return sold ? trade::order_of_delivery(dbcur, sold) : std::move(order);
+}
+
 void Conversion::fill(Desk& desk)
 {
-    const Record order(rcred(dbcur, order_));
+    const Record order = ordered_then();
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
     if (keeps_invoice_ && !is_at_invoice_) {
@@ -288,11 +297,11 @@ void Conversion::fill(Desk& desk)
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
     labelled = {};  // each answered question begins it anew
-    if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual, false));
+    if (!keeps_invoice_ && invoice_.empty()) return void(labelled = all_ordered(usual));
     const u16 codes = desk.labelled("KT");
     for (u16 line = 1; line <= rllin(nullptr, invoice::p_ITEM); ++line) {
         const DMA item = desk.link(invoice::p_ITEM, line);
-        const u16 at = order ? line_of(order, item, line) : u16(0);
+        const u16 at = line_of(order, item, line);
         if (is_olmstar_ && rlget(order, item_so::nursery, at) != own_name(dbcur)) continue;
         const i64 quantity = whole_quantity(only_passes(order, at) ? document::text_in(order, item_so::ordered, at)
                                                                    : desk.text(invoice::p_SHIPPED, line));
@@ -317,10 +326,9 @@ void Conversion::print(const char* name, u16 file, const std::vector<FormValue>&
 void Conversion::make_boxes()
 {
     const DMA invoice = invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str());
-    const Record order(rcred(dbcur, order_));
+    const Record order(rcred(dbcur, order_)), then = ordered_then();
     const bool has_deliveries = order && trade::has_deliveries(order);
-    const std::vector<Boxed> boxes =
-        invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}, true).boxes;
+    const std::vector<Boxed> boxes = invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}).boxes;
     std::string begin = order ? order_number : "SI" + invoice_;  // an order may have the same number
     if (has_deliveries) {
         const std::vector<DMA> sold = invoices_of(dbcur, order_);
@@ -345,7 +353,8 @@ void Conversion::make_boxes()
         for (size_t n = 0; n < boxes.size(); ++n) {
             const Boxed& box = boxes[n];
             const Record item(rcred(dbcur, box.item));
-            if (box.quantity <= 0 || !rllin(item, inv::part)) continue;
+            if (box.quantity <= 0 || !rllin(item, inv::part) || only_passes(then, line_of(then, box.item, box.line)))
+                continue;
             desk.press(KEY_CLEAR);
             desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
             const u16 parts = rllin(item, inv::part);

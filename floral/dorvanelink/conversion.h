@@ -45,7 +45,8 @@ private:
     bool file_anew(document::Desk& invoice, const std::string& number);
     void print_invoices(document::Desk* desk);
     bool only_passes(MMD* order, u16 line) const;
-    Labelled all_ordered(LabelNames names, bool to_build) const;
+    Record ordered_then() const;
+    Labelled all_ordered(LabelNames names) const;
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
