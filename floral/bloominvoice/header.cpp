@@ -229,14 +229,16 @@ void Invoice::take_ship_to()
 }
 
 // Whoever buys at the counter takes the goods along, from whoever stands there. So does a customer whom nobody else serves:
-// a salesman who sees his own sales only would never see this one again. What was filed as nobody's stays that, and what was
-// rung up his who stood there.
+// a salesman who sees his own sales only would never see this one again. What was filed as nobody's stays that, what was
+// rung up his who stood there, and what comes back his who sold it.
 PartyHeads Invoice::heads_of(MMD* customer) const
 {
     PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
     const bool was_rung_up = own_.record && fdlin(own_.record, rec::item_si::tender_amount);
     const bool is_said = own_.typed_on[p_.p_SM] || (own_.record && !rlget(nullptr, p_.p_SM, 0));
+    const auto sale = credited();
     for (PartyHead& head : heads) {
+        if (sale && head.prompt == p_.p_SM) head = head_name(dbcur, p_.p_SM, sale.record, rec::item_si::salesman);
         if (is_rung_up() && (head.prompt == p_.p_ST || head.prompt == p_.p_SM)) head = {head.prompt, ""};
         if (was_rung_up && head.prompt == p_.p_SM)
             head = {head.prompt, text_in(nullptr, head.prompt), rlget(nullptr, head.prompt, 0)};
