@@ -249,6 +249,10 @@ void SeedBill::tell_what_came()
             if (named && std::ranges::count(received_on_line(line), named, &seed::Unbilled::contract))
                 set_link(p_.p_PO, line, "", 0);
             show_variance(line);  // its receiver may be void by now
+        } else if (const DMA named = rlget(nullptr, p_.p_PO, line);
+                   named && own && rlget(filed_last(), pi::order, own) != named &&
+                   seed::was_counted_by_truck(dbcur, named, stock, in_stock(line))) {
+            set_link(p_.p_PO, line, "", 0);
         }
         const bool is_told = is_received_now(line);  // by flags that the clerk has typed, or when he filed it in vain
         if (!stock || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||

@@ -179,6 +179,17 @@ static bool has_come_with_bill(MMD* process, u16 line)
     return CheckFlagString(fdget(process, ps::out_codes, line), "S");
 }
 
+bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity)
+{
+    return std::ranges::any_of(receivers_of(dbcur, order), [&](DMA address) {
+        const Record receiver(rcred(dbcur, address));
+        return std::ranges::any_of(loads_on(receiver, order), [&](const SeedMove& load) {
+            return stock_of(dbcur, load.seed) == stock && has_come_with_bill(receiver, load.of.line) &&
+                   std::abs(stocked(load) - quantity) <= quantity / 100;
+        });
+    });
+}
+
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 {
     std::set<std::string> numbers;

@@ -23,6 +23,8 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 // Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
+// The order has counted a truck for seed that its bill had brought before.
+bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity);
 
 // Of what bills have brought into a load's lot, as much as no other receiver has named, nor this one on other lines (named).
 // Vendors: empty, if nobody knows. Order: on which it comes, and no seed of a former one.
