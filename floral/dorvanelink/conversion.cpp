@@ -321,6 +321,22 @@ void Conversion::print(const char* name, u16 file, const std::vector<FormValue>&
 
 // ---- Boxed inventory: what is packed comes into stock, and its parts leave it
 
+// What went out with an order that doesn't name it.
+std::vector<Boxed> Conversion::boxes_beside(MMD* order) const
+{
+    Labelled beside;
+    LabelNames names;
+    for (const DMA at : invoices_of(dbcur, order_)) {
+        const Record sold(rcred(dbcur, at));
+        for (u16 line = 1; line <= rllin(sold, item_si::item); ++line)
+            if (const DMA item = rlget(sold, item_si::item, line);
+                line_of(order, item, 1) > rllin(order, item_so::item))
+                beside.add_line(dbcur, names, line, item,
+                                whole_quantity(document::text_in(sold, item_si::shipped, line)), "", 0);
+    }
+    return beside.boxes;
+}
+
 // Those of an order are built together, whatever goes out first. Each delivery of a standing one has its own, which may be
 // built before it is invoiced.
 void Conversion::make_boxes()
@@ -328,7 +344,10 @@ void Conversion::make_boxes()
     const DMA invoice = invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str());
     const Record order(rcred(dbcur, order_)), then = ordered_then();
     const bool has_deliveries = order && trade::has_deliveries(order);
-    const std::vector<Boxed> boxes = invoice && (!order || has_deliveries) ? labelled.boxes : all_ordered({}).boxes;
+    const bool is_together = order && !has_deliveries;
+    std::vector<Boxed> boxes = invoice && !is_together ? labelled.boxes : all_ordered({}).boxes;
+    if (is_together)
+        for (const Boxed& one : boxes_beside(order)) boxes.push_back(one);
     std::string begin = order ? order_number : "SI" + invoice_;  // an order may have the same number
     if (has_deliveries) {
         const std::vector<DMA> sold = invoices_of(dbcur, order_);

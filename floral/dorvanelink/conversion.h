@@ -50,6 +50,7 @@ private:
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
+    std::vector<Boxed> boxes_beside(MMD* order) const;
     void make_boxes();
     void print_recipes(bool as_cards);
     void print_item_labels(const std::vector<Component>& items);
