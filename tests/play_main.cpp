@@ -625,23 +625,25 @@ void Day::detours(std::string_view rest)
 }
 
 // "headings 20 7": so many documents by chance on the company as it stands, each also with its heading typed in another
-// order, and both filed.
+// order, or put right on file, and both filed.
 void Day::headings(std::string_view rest)
 {
     namespace fs = std::filesystem;
     const int count = std::atoi(std::string(word(rest)).c_str());
     const unsigned seed = unsigned(std::atoi(std::string(word(rest)).c_str()));
-    const std::vector<std::string> screens = Headings::screens();
+    const std::string file = system_->company_file(), before = file + ".before",
+                      name = lower(fs::path(file).stem().string());
+    const std::vector<std::string> screens = Headings::screens(name);
     books_.close();
     system_->leave();
-    const std::string file = system_->company_file(), before = file + ".before";
     fs::copy_file(file, before, fs::copy_options::overwrite_existing);
     int failed = 0;
     for (unsigned n = seed; n < seed + unsigned(count); ++n) {
         const size_t kind = n % screens.size();
         if (!rest.empty() && rest != std::to_string(kind)) continue;
+        const bool is_corrected = n / screens.size() % 2;
         Headings clerk(
-            n, kind, [this](const std::string& line) { play(line); },
+            n, name, kind, [this](const std::string& line) { play(line); },
             [this](const std::string& question) { return system_->ask(question); });
         std::vector<std::string> filed[2];
         for (const bool by_chance : {false, true}) {
@@ -653,11 +655,11 @@ void Day::headings(std::string_view rest)
             sign_in();
             open(screens[kind]);
             try {
-                by_chance ? clerk.type_by_chance() : clerk.type_from_top();
+                by_chance ? clerk.type_by_chance(is_corrected) : clerk.type_from_top();
                 settle();
                 system_->wait_until("written");
                 books_.open(file);
-                filed[by_chance] = books_.all();
+                filed[by_chance] = books_.all(is_corrected);
             } catch (const Miss& miss) {
                 filed[by_chance] = {miss.expected + ": " + miss.found};
             }

@@ -2,8 +2,18 @@
 #include "books.h"
 #include "../../company/builder/slots.h"
 #include "../../company/builder/source.h"
+#include "rec/doc.h"
 #include "rec/ee.h"
+#include "rec/gj.h"
+#include "rec/item_po.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+#include "rec/seed_so.h"
+#include "rec/tj.h"
 #include <filesystem>
 #include "system.h"
 
@@ -112,31 +122,69 @@ std::string Books::value(const std::string& file, const std::string& key, const 
     return std::to_string(value);
 }
 
-std::vector<std::string> Books::all()
+// The bits of a slot which tell how often a document was filed, when for the first time, or where another one lies.
+static int marks_in(const std::string& record, int slot)
+{
+    constexpr int all = 0xff, again = rec::doc::f_refiled;
+    static const std::map<std::pair<int, int>, int> marks = {
+        {{rec::si::file, rec::item_si::status + 1}, again},
+        {{rec::si::file, rec::item_si::order_date}, all},
+        {{rec::si::file, rec::item_si::order_date + 1}, all},
+        {{rec::pi::file, rec::pi::status + 1}, again},
+        {{rec::so::file, rec::item_so::status + 1}, again | rec::item_so::f_backordered},
+        {{rec::so::file, rec::seed_so::status + 1}, again},
+        {{rec::po::file, rec::item_po::status + 1}, again},
+        {{rec::po::file, rec::seed_po::codes}, all},
+        {{rec::gj::file, rec::gj::status + 1}, again},
+        {{rec::process::file, rec::process::status + 1}, again},
+        {{rec::process::file, rec::process::came_as}, all},
+        {{rec::po::file, rec::seed_po::drawn}, all},
+        {{rec::po::file, rec::seed_po::drawers}, all}};
+    const auto found = marks.find({std::atoi(record.c_str()), slot});
+    return found == marks.end() ? 0 : found->second;
+}
+
+std::vector<std::string> Books::all(bool are_corrected)
 {
     krt_end_read();
     std::map<DMA, std::string> names;  // wherever they lie
     for (u16 file = 3; file < 120; ++file)
         for (DMA at = file == rec::ee::file ? 0 : mlfirst(database_, file), n = 1; at; at = mlget(database_, at), ++n)
             names[at] = std::to_string(file) + "#" + std::to_string(n);
+    const std::string entries = std::to_string(rec::tj::file) + "#";
+    std::map<std::string, i64> sums;
     std::vector<std::string> all;
     for (const auto& [address, name] : names) {
         const Record record(rcred(database_, address));
+        if (are_corrected && name.starts_with(entries)) {
+            if (fixget<u16>(record, rec::tj::flags) & rec::tj::f_void) continue;
+            for (u16 line = 1; line <= fdlin(record, rec::tj::amount); ++line) {
+                std::string about = "on " + std::to_string(fixget<u16>(record, rec::tj::date)) + " for " +
+                                    names[rlget(record, rec::tj::name, 1)] + ":";
+                for (const int link : {rec::tj::account, rec::tj::job})
+                    about += " " + names[rlget(record, u16(link), line)];
+                sums[about] += s8btd(fdget(record, rec::tj::amount, line));
+            }
+            continue;
+        }
         const auto add = [&](const char* kind, int slot, const std::string& what) {
             all.push_back(name + " " + kind + " " + std::to_string(slot) + ": " + what);
         };
         for (int field = 1; field <= 160; ++field)
-            if (const std::string text(ctext(fdget(record, field, 0)).whole()); !text.empty())
+            if (const std::string text(ctext(fdget(record, field, 0)).whole()); !text.empty() && !marks_in(name, field))
                 add("field", field, text);
         for (u16 relation = 1; relation <= 70; ++relation) {
             std::string links;
             for (u16 line = 1; line <= rllin(record, relation); ++line)
                 links += names[rlget(record, relation, line)] + " ";
-            if (!links.empty()) add("relation", relation, links);
+            if (!links.empty() && !(are_corrected && links.starts_with(entries))) add("relation", relation, links);
         }
         for (int place = 1; place <= 120; ++place)
-            if (const uchar byte = *fdget(record, -place, 1)) add("byte", place, std::to_string(byte));
+            if (const int byte = *fdget(record, -place, 1) & ~marks_in(name, -place))
+                add("byte", place, std::to_string(byte));
     }
+    for (const auto& [about, cents] : sums)
+        if (cents) all.push_back(about + " " + std::to_string(cents));
     return all;
 }
 

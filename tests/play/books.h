@@ -14,7 +14,9 @@ public:
     void close();
     void forget();  // another company takes its place
     std::string value(const std::string& file, const std::string& key, const std::string& slot);
-    std::vector<std::string> all();  // each part of each record that isn't empty, but for who changed what and when
+    // Each part of each record that isn't empty, but for who changed what and when. Of entries only what they add up to,
+    // where documents may have been corrected.
+    std::vector<std::string> all(bool are_corrected);
     bool knows_company() const { return audit_.has_value(); }
     void remember(const std::string& delivered);                          // all was right in that file
     std::string unbalanced() const;                                       // what does not agree; empty = all does

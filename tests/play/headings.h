@@ -1,5 +1,6 @@
 // Documents whose headings are typed by chance before, between and behind their lines, or name somebody or something else
-// first. Typed from top to bottom they are filed with the same in them, and with the same behind them.
+// first, or are put right once they are on file. Typed from top to bottom they are filed with the same in them, and with the
+// same behind them.
 #pragma once
 #include <functional>
 #include <random>
@@ -11,11 +12,11 @@ class Headings
 public:
     using Play = std::function<void(const std::string&)>;        // a line of a day
     using Ask = std::function<std::string(const std::string&)>;  // the system
-    Headings(unsigned seed, size_t kind, Play play, Ask ask);
+    Headings(unsigned seed, const std::string& company, size_t kind, Play play, Ask ask);
     void type_from_top();
-    void type_by_chance();
-    std::string typed() const;  // the last way
-    static std::vector<std::string> screens();
+    void type_by_chance(bool is_filed_before);  // with what was typed first, and then put right
+    std::string typed() const;                  // the last way
+    static std::vector<std::string> screens(const std::string& company);
 
 private:
     struct Entry {
@@ -30,7 +31,9 @@ private:
     Play play_;
     Ask ask_;
     std::vector<Entry> entries_;             // as they stand in the end
+    std::vector<Entry> agreed_;              // which else holds once it is filed
     std::vector<std::vector<Entry>> parts_;  // each is typed in its order, the others come between
+    std::string number_;                     // where its number stands
     size_t lines_ = 0;
     bool is_whole_ = false;
     std::vector<std::string> done_;
