@@ -87,7 +87,9 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
         const auto is_his = [&](const PartyHead& his) {
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
-        if (m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty()) continue;
+        const bool stays = m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty();
+        if (stays && !is_blank(text_of(column))) m.block.typed_on.set(column);  // it may be usual for the next one
+        if (stays) continue;
         if (is_typed && !m.block.agreed_with) continue;       // for the first one who is named
         if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);
