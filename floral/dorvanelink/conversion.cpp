@@ -303,8 +303,9 @@ void Conversion::fill(Desk& desk)
         const DMA item = desk.link(invoice::p_ITEM, line);
         const u16 at = line_of(order, item, line);
         if (is_olmstar_ && rlget(order, item_so::nursery, at) != own_name(dbcur)) continue;
-        const i64 quantity = whole_quantity(only_passes(order, at) ? document::text_in(order, item_so::ordered, at)
-                                                                   : desk.text(invoice::p_SHIPPED, line));
+        i64 quantity = whole_quantity(desk.text(invoice::p_SHIPPED, line));
+        if (!quantity && only_passes(order, at))  // and isn't billed here
+            quantity = whole_quantity(document::text_in(order, item_so::ordered, at));
         if (quantity > 0)
             labelled.add_line(dbcur, usual, line, item, quantity, desk.text(invoice::p_DESCRIPTION, line),
                               uchar(desk.text(codes, line)[0]));
