@@ -302,7 +302,8 @@ void PricedSeed::enter_seed()
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
     const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, priced_for(line)) : std::nullopt;
-    const UnitPrice said = before.variety ? UnitPrice() : price_at(line);  // when it was sold in words
+    const bool was_seed = before.variety || was_proposed(columns_.p_UP, line);
+    const UnitPrice said = was_seed ? UnitPrice() : price_at(line);  // when it was sold in words
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};
@@ -329,6 +330,7 @@ void PricedSeed::enter_seed()
         if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
     }
     if (entry == Entry::chosen) show_cost_of(line);  // of that lot
+    if (entry == Entry::none && before.variety) note_proposed(columns_.p_UP, line);  // it was for that seed
     if (entry == Entry::none) give_defaults(line);
     if (entry == Entry::chosen && seed.lot != before.lot) warn_of_lot(seed.lot);
     show_total();
