@@ -198,7 +198,7 @@ bool Process::begins_to_count(u16 line) const
 // No bill has brought it yet.
 void Process::begin_load(u16 line)
 {
-    if (text_in(nullptr, at(out.codes), line) == seed::came_with_bill) set_line(at(out.codes), line, "");
+    if (text_in(nullptr, at(out.codes), line).starts_with(seed::came_with_bill)) set_line(at(out.codes), line, "");
 }
 
 // It moves nothing, and costs what its bill says.
@@ -208,19 +208,18 @@ void Process::mark_billed(u16 line)
     show_cost(out, line, UnitPrice());
 }
 
-// An order on which their bills were counted doesn't count loads again, whenever it is named. A receiver has one for all.
+// An order on which their bills were counted doesn't count loads again, whenever it is named. What it has counted stays so.
 void Process::leave_orders_of_bills()
 {
-    bool is_all = has_one_contract();
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const DMA order = contract_at(line);
-        const Seed seed = seed_at(out, line);
-        const bool is_counted = order && !is_growers(order) && codes_on(out, line).stays &&
-                                !seed::bills_with(dbcur, order, {{seed.lot, 0}}).empty();
-        is_all = is_all && (is_counted || !seed.variety);
-        if (is_counted && !has_one_contract()) set_link(p_.p_GC, line, "", 0);
+        const u16 filed = own_.record && !is_void() ? line_on_file(p_.p_IT, line) : u16(0);
+        const bool was_counted = filed && Operation::read(text_in(own_.record, pr::out_codes, filed)).stays &&
+                                 seed::contract_of(own_.record, filed) == order;
+        if (!order || was_counted || is_growers(order) || !codes_on(out, line).stays) continue;
+        const bool is_billed = !seed::bills_with(dbcur, order, {{seed_at(out, line).lot, 0}}).empty();
+        set_line(at(out.codes), line, is_billed ? seed::counted_with_bill : seed::came_with_bill);
     }
-    if (is_all) set_link(p_.p_GC, 1, "", 0);
 }
 
 void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
@@ -305,8 +304,7 @@ bool Process::repeats_bill()
         mark_billed(line);
         if (is_void()) billed_meanwhile_.insert(line);
     }
-    leave_orders_of_bills();
-    if (!billed_meanwhile_.empty()) leave_to_bills();
+    billed_meanwhile_.empty() ? leave_orders_of_bills() : leave_to_bills();
     return false;
 }
 
@@ -332,6 +330,7 @@ void Process::leave_to_bills()
         mark_billed(line);
         if (line <= made.size()) made[line - 1u].done = {};
     }
+    leave_orders_of_bills();
     store_seed(own_.record, seed_made, made);
     follow_bills();
 }

@@ -37,6 +37,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
+inline constexpr char counted_with_bill[] = "S,T,U";  // and its order has counted it, too
 
 // A load may be typed, and come with a warehouse's file, too. Number of the receiver that has brought one like this the other
 // way, some days before or after it. Loads: all that come with it. Meant: how much of which lines stands for others by now.
