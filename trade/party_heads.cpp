@@ -78,6 +78,10 @@ DMA usual_place(u16 dbcur, DMA name)
     return customer ? rlget(customer, rec::ar::ship_to, 1) : 0;
 }
 
+// Beside a heading on file stands what it shows that isn't usual with whoever was named. The right order or sale may differ.
+static constexpr u16 apart = 3;
+void forget_apart(u16 column) { fdput(nullptr, proposals_of(column), apart, ""); }
+
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
 {
     for (size_t i = 0; i < now.size(); ++i) {
@@ -87,9 +91,12 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
         const auto is_his = [&](const PartyHead& his) {
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
-        const bool stays = m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty();
-        if (stays && !is_blank(text_of(column))) m.block.typed_on.set(column);  // it may be usual for the next one
-        if (stays) continue;
+        const std::string shown = text_in(nullptr, column);
+        const bool is_apart = !is_blank(text_of(column)) && text_in(nullptr, proposals_of(column), apart) == shown;
+        if (m.block.record ? is_typed || is_apart || !is_his(before[i]) : is_typed && text.empty()) {
+            fdput(nullptr, proposals_of(column), apart, shown.c_str());  // it may be usual for the next one
+            continue;
+        }
         if (is_typed && !m.block.agreed_with) continue;       // for the first one who is named
         if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);

@@ -31,6 +31,7 @@ void follow_record(const Kept& m, const PartyHeads& now);
 
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
+void forget_apart(u16 column);  // on file it may have been an order's
 
 // Another order is named, or another quote: what the one before had said goes with it. What was typed stays, and on file all
 // but what it says.

@@ -80,6 +80,8 @@ void SeedBill::take_heading(MMD* order, DMA former)
                                  {p_.p_OB, said(po::invoice_text)},
                                  {p_.p_WA, said(po::invoice_text2)}};
     };
+    for (const trade::PartyHead& head : heads(nullptr))
+        trade::forget_apart(head.prompt);  // what an order said goes with it
     trade::take_heads(*this, heads(Record(former ? rcredf(dbcur, former, po::file) : nullptr)), heads(order));
     const i32 code = fixget<i32>(order, po::terms_code);
     std::string terms = text_in(order, po::terms);
