@@ -156,15 +156,16 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
 
 // Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds. Its bags may be others,
 // unless somebody has said in which ones they came.
-bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool has_bags)
+bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& before, u16 line, bool has_bags)
 {
     const Measure now = measure_on(line);
     const std::optional<i64> one = converted(seed, one_piece, before, now);
     if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
     for (const u16 column : seed_columns().quantities) {
         if (is_empty(column, line)) continue;
-        const Remeasured said = Remeasured::quantity(seed, column, line, quantity_in(text_of(column, line)), before);
-        put_counted(column, line, *said.in(now));
+        const i64 shown = quantity_in(text_of(column, line));
+        const Remeasured said = Remeasured::quantity(was, column, line, shown, before);
+        put_counted(column, line, said.of(seed, now).value_or(*converted(seed, shown, before, now)));
         said.note();
     }
     convert_cost(line, before, now);
@@ -187,7 +188,7 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
         if (!is_ordered && is_proposal(seed_columns().unit, line, is_usual)) set_line(seed_columns().unit, line, "");
     }
     fill(now, package, line);
-    return recount(now, counted_in, line);
+    return recount(before, now, counted_in, line);
 }
 
 void BoughtSeed::show_packages(MMD* document, int field)
@@ -307,7 +308,8 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
-    recount(linked_seed(seed_columns().seed, line), before, line, has_bags || has_lot);
+    const Seed seed = linked_seed(seed_columns().seed, line);
+    recount(seed, seed, before, line, has_bags || has_lot);
     if (on_screen(seed_columns().live_mark)) {
         const bool is_its_lot = rlget(order, po::lot, from) == linked_seed(seed_columns().seed, line).lot;
         set_line(seed_columns().live_mark, line, is_blank(fdget(order, po::pls_mark, from)) ? "" : seed::check_mark);

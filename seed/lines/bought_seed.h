@@ -85,7 +85,7 @@ private:
     void forget_place(const Seed& before, bool is_its, u16 line);
     void propose_unit(const Seed& seed, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
-    bool recount(const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
+    bool recount(const Seed& was, const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
     Packed packed_on(u16 line) const;
     void show_packed(const Packed& packed, u16 line);
     bool is_user_unit(std::string& package);

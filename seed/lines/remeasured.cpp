@@ -42,6 +42,11 @@ Remeasured Remeasured::quantity(const Seed& seed, u16 column, u16 line, i64 show
             [seed](i64 quantity, const Measure& from, const Measure& to) { return converted(seed, quantity, from, to); }};
 }
 
+std::optional<i64> Remeasured::of(const Seed& seed, const Measure& to) const
+{
+    return converted(seed, said_, said_in_, to);
+}
+
 i64 Remeasured::in_or_as_shown(const Measure& to) const
 {
     const i64 there = in(to).value_or(0);

@@ -19,6 +19,7 @@ public:
 
     bool was_converted() const { return was_converted_; }  // then it is nobody's usual one, whatever it looks like
     std::optional<i64> in(const Measure& to) const { return turn_(said_, said_in_, to); }
+    std::optional<i64> of(const Seed& seed, const Measure& to) const;  // which has taken the place of the one counted
     bool vanishes_in(const Measure& to) const { return said_ && in(to) == 0; }  // too little for four decimals
     i64 in_or_as_shown(const Measure& to) const;  // where it vanishes, or nobody can say it, it stays
     void note() const;                            // when the other one stands there
