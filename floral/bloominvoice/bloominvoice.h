@@ -172,6 +172,7 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     trade::PartyHeads heads_of(MMD* customer) const;
+    trade::PartyHead seller(const trade::PartyHead& usual) const;
     std::string usual_terms(MMD* customer) const;
     void take_customer(MMD* customer);
     std::string terms_with(DMA name) const;

@@ -228,23 +228,29 @@ void Invoice::take_ship_to()
     show_totals(!is_taxed_anew || was_typed(p_.p_TA, 1) || finds_filed_tax());
 }
 
-// Whoever buys at the counter takes the goods along, from whoever stands there. So does a customer whom nobody else serves:
-// a salesman who sees his own sales only would never see this one again. What was filed as nobody's stays that, what was
-// rung up his who stood there, and what comes back his who sold it.
+// Whoever buys at the counter takes the goods along.
 PartyHeads Invoice::heads_of(MMD* customer) const
 {
     PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
-    const bool was_rung_up = own_.record && fdlin(own_.record, rec::item_si::tender_amount);
-    const bool is_said = own_.typed_on[p_.p_SM] || (own_.record && !rlget(nullptr, p_.p_SM, 0));
-    const auto sale = credited();
     for (PartyHead& head : heads) {
-        if (sale && head.prompt == p_.p_SM) head = head_name(dbcur, p_.p_SM, sale.record, rec::item_si::salesman);
-        if (is_rung_up() && (head.prompt == p_.p_ST || head.prompt == p_.p_SM)) head = {head.prompt, ""};
-        if (was_rung_up && head.prompt == p_.p_SM)
-            head = {head.prompt, text_in(nullptr, head.prompt), rlget(nullptr, head.prompt, 0)};
-        if (!is_said && head.prompt == p_.p_SM && !head.link) head = head_of_user(dbcur, p_.p_SM);
+        if (head.prompt == p_.p_ST && is_rung_up()) head = {head.prompt, ""};
+        if (head.prompt == p_.p_SM) head = seller(head);
     }
     return heads;
+}
+
+// Whoever stands at the counter sells there, and serves a customer whom nobody else does: a salesman who sees his own sales
+// only would never see this one again. What was filed as nobody's stays that, what was rung up his who stood there, and what
+// comes back his who sold it.
+PartyHead Invoice::seller(const PartyHead& usual) const
+{
+    if (const auto sale = credited()) return head_name(dbcur, p_.p_SM, sale.record, rec::item_si::salesman);
+    const DMA stands = rlget(nullptr, p_.p_SM, 0);
+    if (own_.record && fdlin(own_.record, rec::item_si::tender_amount))
+        return {p_.p_SM, text_in(nullptr, p_.p_SM), stands};
+    if (usual.link && !is_rung_up()) return usual;
+    const bool is_said = own_.typed_on[p_.p_SM] || (own_.record && !stands);
+    return is_said ? PartyHead{p_.p_SM, ""} : head_of_user(dbcur, p_.p_SM);
 }
 
 std::string Invoice::usual_terms(MMD* customer) const
