@@ -339,24 +339,24 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
 // Whoever was named, or has ordered it.
 void Invoice::take_party(const Owner& before, MMD* customer, bool is_other)
 {
-    if (own_.record && keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0))) take_filed_rate();
-    if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
-    if (!customer) {
-        sell_for_cash();
-        if (!own_.record) give_cash_discount();
-    } else if (!own_.record && is_other) {
-        take_customer(customer);
-        find_order_head();
-    } else if (!own_.record) {
-        follow_record(*this, heads_of(customer));
-    }
     if (own_.record) {
+        if (keeps_tax_rate(*this, rlget(nullptr, p_.p_NM, 0))) take_filed_rate();
+        put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
+        if (!customer) sell_for_cash();
         if (is_other) take_new_owner(before, customer);
         agree_with(*this);
-        read_tax_of_place();
-    } else {
-        read_tax();
+        return read_tax_of_place();
     }
+    if (!customer) {
+        sell_for_cash();
+        give_cash_discount();
+    } else if (is_other) {
+        take_customer(customer);
+        find_order_head();
+    } else {
+        follow_record(*this, heads_of(customer));
+    }
+    read_tax();
 }
 
 // Whose name, or the place of whose goods, was lost for a moment is taxed as before, also where the tax was typed.
