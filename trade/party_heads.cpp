@@ -255,8 +255,7 @@ PartyHead head_of_user(u16 dbcur, u16 salesman)
     return head_name(dbcur, salesman, Record(user ? rcredf(dbcur, user, rec::emp::file) : nullptr), rec::emp::name);
 }
 
-// A salesman who sees his own sales only would never see again what he has agreed on with whom nobody else serves.
-static PartyHeads agreed_heads(const Kept& m, const OrderHead& head, MMD* customer)
+PartyHeads agreed_heads(const Kept& m, const CustomerHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);
     if (sees_own_sales_only(m.block, m.kind.right))

@@ -73,6 +73,8 @@ struct CustomerHead {  // prompts
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company = nullptr);
 
 PartyHead head_of_user(u16 dbcur, u16 salesman);  // who types it has sold it; empty: he is no employee
+// A salesman who sees his own sales only would never see again what he has agreed on with whom nobody else serves.
+PartyHeads agreed_heads(const Kept& m, const CustomerHead& head, MMD* customer);
 
 struct OrderHead : CustomerHead {
     u16 terms, receivable;

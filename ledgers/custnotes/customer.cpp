@@ -49,12 +49,10 @@ void CustomerMemo::enter_name()
     Memo::enter_name();
     const DMA now = rlget(nullptr, p_.p_NM, 0);
     if (!now || now == before) return;
-    const auto salesman = [this](DMA name) {
-        const Record customer = partner_of(dbcur, name, rec::name::customer);
-        const PartyHead his = head_name(dbcur, p_.p_SM, customer, rec::ar::salesman);
-        return his.link || !own_.limit_salesman ? his : head_of_user(dbcur, p_.p_SM);  // else he never sees it again
+    const auto heads = [this](DMA name) {
+        return agreed_heads(*this, {.salesman = p_.p_SM}, partner_of(dbcur, name, rec::name::customer));
     };
-    if (follows) take_heads(*this, {salesman(before)}, {salesman(now)});
+    if (follows) take_heads(*this, heads(before), heads(now));
     price_usual_lines(usual);
     show_totals();
 }
