@@ -24,6 +24,8 @@ i64 Work::factor() const
 bool Work::is_regular() const { return !(pay_code & (AMOUNT | OVERTIME | DOUBLE_TIME | TRIPLE_TIME | NO_RATE)); }
 bool Work::is_overtime() const { return pay_code & OVERTIME && !(pay_code & AMOUNT); }
 
+bool Work::is_salary(const Wages& paid) const { return pay_code & AMOUNT && paid.salary && rate == paid.salary; }
+
 // Some codes make the rate an amount.
 i64 Work::quantity() const { return pay_code & AMOUNT || (!has_hours && pay_code & WITHOUT_HOURS) ? ONE : hours; }
 
@@ -105,7 +107,7 @@ static i64 left_of_salary(const Wages& paid, i64 hours, i64 below)
 bool Ticket::is_salary(u16 line, const Wages& paid) const
 {
     const Work one = work(line);
-    return line == 1 && one.hours && one.pay_code & AMOUNT && paid.salary && one.rate == paid.salary;
+    return line == 1 && one.hours && one.is_salary(paid);
 }
 
 void Ticket::value_salary()
@@ -134,13 +136,13 @@ void Ticket::value(u16 line)
     if (line > 1) value_salary();
     if (was_typed(p_.p_JAM, line)) return;  // as was agreed
     const u16 filed = line_on_file(list_of(p_.p_UN), line);
-    i64 filed_hours = s8btd(fdget(own_.record, rec::tt::hours, filed));
-    if (has_salary)
-        filed_hours =
-            left_of_salary(paid, filed_hours, hours_with_salary(own_.record, rec::tt::hours, rec::tt::rate, 0));
-    const i64 filed_at = s8btd(fdget(own_.record, rec::tt::bill_amount, filed));
-    const bool is_agreed = has_salary && filed_at != share(billed_at, filed_hours, ONE);
-    const bool is_as_filed = filed && (filed_hours == one.hours || is_agreed) &&
+    const i64 filed_hours = s8btd(fdget(own_.record, rec::tt::hours, filed)),
+              filed_at = s8btd(fdget(own_.record, rec::tt::bill_amount, filed));
+    const auto was_agreed = [&] {  // hours of a salary follow those below
+        const i64 below_then = hours_with_salary(own_.record, rec::tt::hours, rec::tt::rate, 0);
+        return filed_at != share(billed_at, left_of_salary(paid, filed_hours, below_then), ONE);
+    };
+    const bool is_as_filed = filed && (has_salary ? was_agreed() : filed_hours == one.hours) &&
                              rlget(own_.record, rec::tt::category, filed) == rlget(nullptr, p_.p_CA, line) &&
                              rlget(own_.record, rec::tt::employee, 1) == rlget(nullptr, p_.p_NM, 0);
     put_cents(p_.p_JAM, line, is_as_filed ? filed_at : share(billed_at, one.hours, ONE));
@@ -172,7 +174,7 @@ void Ticket::pay_instead(const Wages& before)
 {
     for (u16 line = 1; line <= last_line(); ++line) {
         const Work one = work(line);
-        const bool was_salary = one.pay_code & AMOUNT && before.salary && one.rate == before.salary;
+        const bool was_salary = one.is_salary(before);
         const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
         const bool is_usual = one.rate == share(before.rate, one.factor(), 10);  // a salary has no rate
         const bool had_no_rate = was_salary || (is_usual && !one.rate),

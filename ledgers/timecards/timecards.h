@@ -52,6 +52,7 @@ struct Work {  // one line
     i64 factor() const;  // of the rate, in tenths
     bool is_regular() const;
     bool is_overtime() const;
+    bool is_salary(const Wages& paid) const;
 };
 
 class Ticket final : public document::On<document::Posted, &PWS::tts>
