@@ -372,10 +372,11 @@ GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
     return account;
 }
 
-bool is_charged_elsewhere(const GL& agreed, u16 column, u16 line)
+GL charged_elsewhere(MMD* order, const OrderKind& kind, u16 from, u16 items, u16 accounts, u16 line)
 {
-    const GL now = account_at(column, line);
-    return agreed.gl && !was_typed(column, line) && (agreed.gl != now.gl || agreed.job != now.job);
+    if (was_typed(accounts, line) || rlget(order, kind.lists.item, from) != rlget(nullptr, items, line)) return {};
+    const GL agreed = ordered_account(order, kind, from), now = account_at(accounts, line);
+    return agreed.gl != now.gl || agreed.job != now.job ? agreed : GL{};
 }
 
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
@@ -411,7 +412,7 @@ u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const
     const auto open_on = [&](u16 at) { return quantity_in(fdget(order, kind.open, at)); };
     std::map<u16, i64> left;
     bool has_any = false;
-    for (u16 at = 1; item && at <= lines_on(order, kind); ++at)
+    for (u16 at = 1, last = item ? lines_on(order, kind) : u16(0); at <= last; ++at)
         if (!is_blank(fdget(order, kind.price, at)) && is_to_come(order, kind, at)) {
             left[at] = open_on(at);
             has_any |= any && rlget(order, kind.lists.item, at) == any;

@@ -319,9 +319,8 @@ void Invoice::sell_as_ordered(MMD* order, u16 line)
     const u16 from = line_ordered(
         order, sales_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
     if (!from || is_kit_part(text_of(p_.p_KT, line)[0])) return;
-    const bool is_it = rlget(order, so::item, from) == rlget(nullptr, p_.p_IN, line);  // else one of its category
-    const GL account = is_it ? ordered_account(order, sales_orders, from) : GL{};
-    if (is_charged_elsewhere(account, p_.p_AC, line)) put_sale(line, account);
+    const GL account = charged_elsewhere(order, sales_orders, from, p_.p_IN, p_.p_AC, line);
+    if (account.gl) put_sale(line, account);
     const std::string tax = text_in(order, so::taxable, from);
     const bool is_his = rlget(order, so::customer, 1) == party();  // else another's tax
     if (is_his && !tax.empty() && !was_typed(p_.p_TX, line)) set_line(p_.p_TX, line, tax.c_str());

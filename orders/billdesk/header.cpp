@@ -175,10 +175,10 @@ void Bill::buy_as_ordered(MMD* order, u16 line)
 {
     const u16 from = line_ordered(
         order, purchase_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
+    if (!from) return;
     price_as_on(order, rec::item_po::unit_cost, from, line);
-    const bool is_it = from && rlget(order, rec::item_po::item, from) == rlget(nullptr, p_.p_IN, line);
-    const GL account = is_it ? ordered_account(order, purchase_orders, from) : GL{};  // else one of its category
-    if (is_charged_elsewhere(account, p_.p_AC, line)) set_account(p_.p_AC, line, account);
+    const GL account = charged_elsewhere(order, purchase_orders, from, p_.p_IN, p_.p_AC, line);
+    if (account.gl) set_account(p_.p_AC, line, account);
 }
 
 // What it still lacks is billed now. Lines that the clerk has typed stay, and are bought as was agreed.
