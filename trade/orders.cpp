@@ -409,32 +409,37 @@ u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const
         return goods ? leader_of(dbcur, goods) : 0;
     };
     const DMA item = order ? rlget(nullptr, items, line) : 0, any = any_of_kind(item);
-    const auto open_on = [&](u16 at) { return quantity_in(fdget(order, kind.open, at)); };
-    std::map<u16, i64> left;
+    struct Ordered {
+        u16 line;
+        Goods goods;
+        i64 left;
+    };
+    std::vector<Ordered> open;  // read once: a long invoice compares each of its lines with all of them
     bool has_any = false;
     for (u16 at = 1, last = item ? lines_on(order, kind) : u16(0); at <= last; ++at)
         if (!is_blank(fdget(order, kind.price, at)) && is_to_come(order, kind, at)) {
-            left[at] = open_on(at);
-            has_any |= any && rlget(order, kind.lists.item, at) == any;
+            const Goods goods = ordered_goods(order, kind, at);
+            open.push_back({at, goods, goods.quantity});
+            has_any |= any && goods.item == any;
         }
-    for (u16 own = 1; own <= line && !left.empty(); ++own) {
+    for (u16 own = 1; own <= line && !open.empty(); ++own) {
         const DMA sold = rlget(nullptr, items, own);
         if (sold != item && !(has_any && any_of_kind(sold) == any)) continue;
         if (own != line && is_blank(text_of(prices, own))) continue;
+        const DMA serial = rlget(nullptr, u16(items + 1), own), lot = rlget(nullptr, u16(items + 2), own),
+                  place = rlget(nullptr, u16(items + 3), own);
+        const auto fits = [](DMA ordered, DMA named) { return ordered == named ? 2 : int(!ordered); };
         std::array<int, 5> best{};
-        u16 from = 0;
-        for (const auto& [at, open] : left) {
-            const DMA ordered = rlget(order, kind.lists.item, at);
-            if (ordered != sold && (!has_any || ordered != any)) continue;
-            std::array<int, 5> fit{1 + (ordered == sold), 0, 0, 0, open == open_on(at)};
-            for (u16 i = 0; i < 3; ++i) {
-                const DMA part = rlget(order, kind.lists.parts[i], at);
-                fit[i + 1u] = part == rlget(nullptr, u16(items + 1 + i), own) ? 2 : !part;
-            }
-            if (fit > best) best = fit, from = at;
+        auto from = open.end();
+        for (auto one = open.begin(); one != open.end(); ++one) {
+            const Goods& goods = one->goods;
+            if (goods.item != sold && (!has_any || goods.item != any)) continue;
+            const std::array<int, 5> fit{1 + (goods.item == sold), fits(goods.serial, serial), fits(goods.lot, lot),
+                                         fits(goods.place, place), one->left == goods.quantity};
+            if (fit > best) best = fit, from = one;
         }
-        if (own == line) return from;
-        if (from && (left[from] -= counted(own)) <= 0) left.erase(from);
+        if (own == line) return from == open.end() ? u16(0) : from->line;
+        if (from != open.end() && (from->left -= counted(own)) <= 0) open.erase(from);
     }
     return 0;
 }
