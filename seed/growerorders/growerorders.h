@@ -176,6 +176,7 @@ private:
     Record production_on(u16 line) const;
     void take_further_lines(MMD* contract, u16 line);
     void take_agreed(MMD* contract, u16 line);
+    std::string land_on(MMD* contract, u16 line) const;
 
     // From and to the record
     void show_links(MMD* order);

@@ -5,6 +5,8 @@
 #include "../../trade/goods.h"
 #include "../lines/production.h"
 #include "../lines/seasons.h"
+#include "rec/crop.h"
+#include "rec/land.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/variety.h"
@@ -235,6 +237,17 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     return runs;
 }
 
+// Of several crops each stands on its own.
+std::string SeedOrder::land_on(MMD* contract, u16 line) const
+{
+    const std::string of_all = text_in(contract, pc::land_number);
+    const u16 season = season_on(contract, crop_year(), line);
+    if (!season || (!of_all.empty() && seed::links_in(contract, pc::crop).size() < 2)) return of_all;
+    const Record crop = linked(dbcur, contract, pc::crop, season),
+                 land = crop ? linked(dbcur, crop, rec::crop::land) : Record();
+    return land ? text_in(land, rec::land::number) : of_all;
+}
+
 void SeedOrder::take_agreed(MMD* contract, u16 line)
 {
     const auto take = [&](u16 prompt_number, int field, u16 at) {
@@ -249,7 +262,7 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
     take(p_.p_CY, pc::t_cy, line);
-    take(p_.p_FI, pc::land_number, line);
+    if (on_screen(p_.p_FI)) set_line(p_.p_FI, line, land_on(contract, line).c_str());
     take(p_.p_SV, pc::ship_via, 1);
     take(p_.p_FO, pc::fob, 1);
     take(p_.p_FH, pc::t_ce, line);
