@@ -58,6 +58,15 @@ struct File {  // for as long as the block lasts
     {
         sqlite3_open_v2(path.c_str(), &at, SQLITE_OPEN_READWRITE, nullptr);
         sqlite3_busy_timeout(at, 30000);
+        if (sqlite3_exec(at, "select 1 from meta", nullptr, nullptr, nullptr) == SQLITE_OK) return;
+        // A backup on a full or write-protected disk has no room for a log beside it, and needs none.
+        std::error_code none;
+        const auto logged = std::filesystem::file_size(path + "-wal", none);
+        if (!none && logged) return;
+        std::string name = "file:";
+        for (const char c : path) name += c == '%' ? "%25" : c == '?' ? "%3f" : c == '#' ? "%23" : std::string(1, c);
+        sqlite3_close_v2(at);
+        sqlite3_open_v2((name + "?immutable=1").c_str(), &at, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
     }
     ~File() { sqlite3_close_v2(at); }
     File(const File&) = delete;

@@ -341,6 +341,25 @@ TEST_F(Processes, AFullDiskIsToldAndNothingIsLost)
     EXPECT_TRUE(mlget(db, mlfirst(db, rec::name::file)));
 }
 
+// It had been called damaged, and could not be put back.
+TEST_F(Processes, ABackupIsReadWhereNothingCanBeWritten)
+{
+    open();
+    rcwrtd(db, rcalc(db, rec::name::file));
+    ASSERT_TRUE(krt_commit());
+    const std::string backup = (folder / "ALL 100%.APL").string();
+    std::string why;
+    ASSERT_TRUE(books::copy_books(path, backup, false, why)) << why;
+    for (const char* const beside : {"-wal", "-shm"}) std::filesystem::remove(backup + beside);
+    const pid_t child = start([&] {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit nothing{0, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &nothing);
+        _exit(books::check_books(backup).empty() ? 0 : 1);
+    });
+    EXPECT_EQ(end(child), 0);
+}
+
 TEST_F(Processes, FilesThatAreNoCompanyAreRefused)
 {
     const auto refused = [&](const char* part) {
