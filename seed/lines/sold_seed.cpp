@@ -158,7 +158,8 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const
             return at(table, line);
     // A level for which nobody has a price pays the first one, of the variety before that of the lot.
     for (const PriceTable& table : std::views::reverse(tables))
-        if (table.record && fdlin(table.record, table.price)) return at(table, 1);
+        for (u16 line = 1; table.record && line <= fdlin(table.record, table.price); ++line)
+            if (!is_blank(fdget(table.record, table.price, line))) return at(table, line);
     return {};
 }
 
