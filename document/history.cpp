@@ -1,6 +1,8 @@
 // What has passed between the firm and a name, line by line.
 #include "history.h"
 #include "layouts.h"
+#include "rec/ap.h"
+#include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/job.h"
@@ -272,6 +274,35 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
     for (Walk his(dbcur, gbl->jobix3[dbcur], name); const DMA at : his)
         if (const Record job(rcred(dbcur, at)); job && !fixget<u16>(job, rec::job::cd)) return "an open job";
     return nullptr;
+}
+
+bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA name)
+{
+    constexpr u16 own_name = 1;  // of every role
+    for (DMA at = mlfirst(dbcur, file); at; at = mlget(dbcur, at)) {
+        const Record card(rcred(dbcur, at));
+        if (!card || rlget(card, own_name, 1) == name) continue;
+        for (const u16 relation : relations)
+            for (u16 line = 1; line <= rllin(card, relation); ++line)
+                if (rlget(card, relation, line) == name) return true;
+    }
+    return false;
+}
+
+// Without it, what is sent there would go to the customer's or vendor's own address, and nobody serve his customers.
+bool is_needed_by_others(u16 dbcur, DMA name)
+{
+    using namespace rec;
+    if (is_on_cards(dbcur, ar::file, {ar::ship_to, ar::salesman}, name) ||
+        is_on_cards(dbcur, ap::file, {ap::ship_to, ap::remit_to}, name))
+        return true;
+    constexpr u16 state = 1;
+    const u16 ship_to = document_slots(dbcur, so::file).ship_to;
+    for (Walk orders(dbcur, gbl->soix2[dbcur]); const DMA at : orders)
+        if (!(orders.column<u16>(state) & (so::f_void | so::f_closed)) &&
+            rlget(Record(rcred(dbcur, at)), ship_to, 1) == name)
+            return true;
+    return false;
 }
 
 }  // namespace document

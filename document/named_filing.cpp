@@ -93,13 +93,6 @@ bool take_over_entries(const Named& m)
 
 // ---- What may be filed
 
-static bool is_paid_for_vendor(u16 dbcur, DMA name)
-{
-    for (DMA at = mlfirst(dbcur, rec::ap::file); at; at = mlget(dbcur, at))
-        if (const Record vendor(rcred(dbcur, at)); vendor && rlget(vendor, rec::ap::remit_to, 1) == name) return true;
-    return false;
-}
-
 bool may_change_name(u16 dbcur, MMD* name, u16 own_role)
 {
     using namespace rec::name;
@@ -109,7 +102,8 @@ bool may_change_name(u16 dbcur, MMD* name, u16 own_role)
     if (lacks(vendor, rights::vendors) || lacks(employee, rights::employees)) return false;
     const bool is_paid = own_role || rlget(name, vendor, 1) || rlget(name, employee, 1);
     if (!is_paid && lacks(customer, rights::customers)) return false;
-    return holds(rights::vendors, RIGHT_CHANGE) || !is_paid_for_vendor(dbcur, name->MMD_RCD->RCD_mlDMA);
+    return holds(rights::vendors, RIGHT_CHANGE) ||
+           !is_on_cards(dbcur, rec::ap::file, {rec::ap::remit_to}, name->MMD_RCD->RCD_mlDMA);
 }
 
 // What checks and paychecks say, and by what their payee is found. It stands there again as it is on file; the rest of what was typed stays.
@@ -356,7 +350,7 @@ bool Named::user_ends(bool& name_too) const
     if (!(noyes(MSGF_BOX, first.c_str()) & 0xFF)) return false;
     const std::string sure = "This " + role_word(*this) + " will be DELETED! Are you sure";
     if (asks_twice() && !(noyes(MSGF_BOX, sure.c_str()) & 0xFF)) return false;
-    if (!has_other_role(*this)) {
+    if (!has_other_role(*this) && !is_needed_by_others(dbcur, block.address)) {
         const std::string name = title + " information is deleted.\xFE" + "Delete name information also";
         name_too = yesno(MSGF_BOX, name.c_str()) & 0xFF;
     }

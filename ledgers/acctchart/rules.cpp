@@ -120,7 +120,9 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     if (company && text_in(company, rec::company::values, rec::company::l_own_id) == text_in(record, known_by))
         return "This is the company itself. Can't delete.";
     if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
-    return open_documents_of(dbcur, address) ? "Name has open orders, a time ticket or a job. Can't delete." : nullptr;
+    if (open_documents_of(dbcur, address)) return "Name has open orders, a time ticket or a job. Can't delete.";
+    return is_needed_by_others(dbcur, address) ? "A customer, a vendor or an open order names it. Can't delete."
+                                               : nullptr;
 }
 
 // Numbers that it begins or ends with, or that lie between two others, are no names of one account.
