@@ -197,6 +197,8 @@ static bool put_to_sleep(u16 dbcur, DMA address, u16 until)
 
 u32 put_lots_to_sleep(u16 until)
 {
+    if (!may(rights::parts, RIGHT_CHANGE)) return 0;
+    put_status("Working...");
     const u16 dbcur = krt_pws()->G_dbapl;
     u32 sleeping = 0;
     for (DMA address = mlfirst(dbcur, gbl->lotfile[dbcur]); address; address = mlget(dbcur, address)) {
@@ -214,20 +216,16 @@ u32 put_lots_to_sleep(u16 until)
         else
             krt_rollback();
     }
+    put_status("Done");
     return sleeping;
 }
 
 void DormantAllLots()
 {
-    if (!may(rights::parts, RIGHT_CHANGE)) return;
-    const u16 until = dttos(krt_pws()->G_kout);
-    if (!until) {
+    if (const u16 until = dttos(krt_pws()->G_kout))
+        put_lots_to_sleep(until);
+    else
         message(MSGF_TIMED, "Enter a cutoff date");
-        return;
-    }
-    put_status("Working...");
-    put_lots_to_sleep(until);
-    put_status("Done");
 }
 
 }  // namespace lotbook
