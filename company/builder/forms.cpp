@@ -214,11 +214,21 @@ endwhile
 goto walk_ends
 numbered:)";
 
-// "ALF100.C1" is a lot of that variety alone, and "C1" one of any.
+// "ALF100.C1" is a lot of that variety alone, and "C1" one of any. Lots may have names: from A1 to E1 there is no counting.
 constexpr char varieties_of_range[] = R"(
 of_first = "": of_last = ""
 if srhs(number,".") # 0 of_first = number[1;srhs(number,".")-1]: number = number[srhs(number,".")+1,-1]
-if srhs(last,".") # 0 of_last = last[1;srhs(last,".")-1]: last = last[srhs(last,".")+1,-1])";
+if srhs(last,".") # 0 of_last = last[1;srhs(last,".")-1]: last = last[srhs(last,".")+1,-1]
+if number = "" or last = "" or numbers_from(number,last) # 0 goto by_number
+restart(documents >= number)
+this = select(documents)
+while this # 0
+if ucl($<key> OF <file>$) > last break
+call sheet
+this = select(documents)
+endwhile
+goto walk_ends
+by_number:)";
 
 constexpr char walk_once[] = R"(run_report:
 ini_report()
