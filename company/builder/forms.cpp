@@ -214,7 +214,7 @@ endwhile
 goto walk_ends
 numbered:)";
 
-// "ALF100.C1" is a lot of that variety alone, and "C1" one of any. Lots may have names: from A1 to E1 there is no counting.
+// "ALF100.C1" is a lot of that variety alone, and "C1" one of any. Lots may have names: nobody counts from A1 to E1.
 constexpr char varieties_of_range[] = R"(
 of_first = "": of_last = ""
 if srhs(number,".") # 0 of_first = number[1;srhs(number,".")-1]: number = number[srhs(number,".")+1,-1]
