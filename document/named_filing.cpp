@@ -4,6 +4,7 @@
 #include "named.h"
 #include "plain_text.h"
 #include "rec/ap.h"
+#include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/one.h"
@@ -250,6 +251,22 @@ bool Named::write_own()
     return !new_role || take_over_entries(*this) || not_written();
 }
 
+// The next change of that role would take it back.
+static void keep_inactive(MMD* role, u16 link, u16 flags)
+{
+    using namespace rec;
+    if (link == name::customer) {
+        const u16 others = u16(fixget<u16>(role, ar::flags) & ~ar::f_inactive);
+        fixput<u16>(role, ar::flags, u16(others | (flags & name::f_inactive_customer ? ar::f_inactive : 0)));
+    } else if (link == name::vendor) {
+        uchar codes[100];
+        cpn(fdget(role, ap::codes, 1), codes, sizeof codes - 1);
+        const bool is_other =
+            flags & name::f_inactive_vendor ? SetFlagString(codes, sizeof codes - 1, "0") : ClearFlagString(codes, "0");
+        if (is_other) fdput(role, ap::codes, 1, codes);
+    }
+}
+
 void keep_search_names(u16 dbcur, MMD* name, u16 written)
 {
     const db_file GBL::*files[] = {&GBL::arfile, &GBL::apfile, &GBL::empfile};
@@ -260,6 +277,7 @@ void keep_search_names(u16 dbcur, MMD* name, u16 written)
         Record role(rcredlf(dbcur, address, (gbl->*files[i])[dbcur]));
         if (!role) continue;
         fdput(role, 1, 0, fdget(name, rec::name::search_names, 0));
+        keep_inactive(role, every_role[i], fixget<u16>(name, rec::name::flags));
         rcwrtd(dbcur, role.release());
     }
 }

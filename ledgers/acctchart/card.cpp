@@ -738,7 +738,13 @@ bool Card::write_own()
     const std::string called_before = text_in(block.record, known_by);
     const bool is_name = kind.right == rights::names;
     const PlaceNames places_before = is_name ? place_names(block.record) : PlaceNames();
+    const u16 flags_before = is_name ? fixget<u16>(block.record, rec::name::flags) : u16(0);
     store_slots();
+    if (is_name) {  // what else it is follows from its records, whatever letters were typed
+        using namespace rec::name;
+        constexpr u16 typed = f_inactive_vendor | f_inactive_customer | f_inactive;
+        fixput<u16>(block.record, flags, u16((fixget<u16>(block.record, flags) & typed) | (flags_before & ~typed)));
+    }
     if (belongings) belongings->follow_in_groups(prompt_with(block, 'F', rec::users::password));
     if (is_users && !has_administrator(block.record)) {
         message(MSGF_TIMED, "A user must keep the right \"everything\" to change this list.");
