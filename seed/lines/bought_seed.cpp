@@ -122,11 +122,12 @@ void BoughtSeed::show_packed(const Packed& packed, u16 line)
     set_line(seed_columns().package, line, (has_column || place.empty() ? package : package + ":" + place).c_str());
 }
 
-// The price of a bag that stays is for one of the size that stands beside it.
-void BoughtSeed::forget_package(u16 line)
+// The price of a bag that stays is for one of the size that stands beside it, unless that was the size of other seed.
+void BoughtSeed::forget_package(u16 line, bool is_others)
 {
     const uchar unit = measure_on(line).unit;
-    if (!is_in_bags(unit) || is_empty(seed_columns().price, line)) show_packed({"", packed_on(line).place}, line);
+    if (is_others || !is_in_bags(unit) || is_empty(seed_columns().price, line))
+        show_packed({"", packed_on(line).place}, line);
 }
 
 // Where it goes stays, unless only the former lot has said so.
@@ -180,8 +181,9 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
     if (other || now.lot != before.lot) {
         const u16 bags = seed_columns().package;
         const bool is_its = !before.variety || is_same_variety(m_.dbcur, before.variety, now.variety),
-                   has_usual_bags = packed_on(line).package == usual_package(m_.dbcur, before);
-        if (!is_its || is_proposal(bags, line, has_usual_bags)) forget_package(line);
+                   has_usual_bags = packed_on(line).package == usual_package(m_.dbcur, before),
+                   are_proposed = is_proposal(bags, line, has_usual_bags);
+        if (!is_its || are_proposed) forget_package(line, !is_its && are_proposed && !is_ordered);
         forget_place(before, is_its, line);
         const bool is_usual =
             before.variety && text_in(nullptr, seed_columns().unit, line) == usual_unit(m_.dbcur, before);

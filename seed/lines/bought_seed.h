@@ -81,7 +81,7 @@ private:
     void count_alive(u16 line, i64 factor, bool on);
     void convert_cost(u16 line, const Measure& from, const Measure& to);
     void count_in(u16 line, const Measure& before, const Measure& now);
-    void forget_package(u16 line);
+    void forget_package(u16 line, bool is_others);
     void forget_place(const Seed& before, bool is_its, u16 line);
     void propose_unit(const Seed& seed, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
