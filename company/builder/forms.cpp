@@ -216,9 +216,9 @@ numbered:)";
 
 // "ALF100.C1" is a lot of that variety alone, and "C1" one of any. Lots may have names: nobody counts from A1 to E1.
 constexpr char varieties_of_range[] = R"(
-of_first = "": of_last = ""
-if srhs(number,".") # 0 of_first = number[1;srhs(number,".")-1]: number = number[srhs(number,".")+1,-1]
-if srhs(last,".") # 0 of_last = last[1;srhs(last,".")-1]: last = last[srhs(last,".")+1,-1]
+of_first = variety_before_lot(number): of_last = variety_before_lot(last)
+if of_first # "" number = number[len(of_first)+2,-1]
+if of_last # "" last = last[len(of_last)+2,-1]
 if number = "" or last = "" or numbers_from(number,last) # 0 goto by_number
 restart(documents >= number)
 this = select(documents)

@@ -67,5 +67,6 @@ static const krt_export table[] = {
     SERVICE_AS(61, "lotbook_mmd", Shared::next_record),
     SERVICE(62, lot_part),
     SERVICE(63, lot_treatment),
+    SERVICE(64, variety_before_lot),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -265,6 +265,7 @@ const char* lot_tested(DMA lot);
 const char* lot_part(DMA lot, u16 n);  // of a blend: "58.80 % Valley Green, germinates 95.00 %"; empty: no more
 const char* lot_treatment(DMA lot);
 u16 lot_is_of(DMA lot, ctext variety);  // by any of its names; an empty one is that of all
+const char* variety_before_lot(ctext typed);  // "ALF100" of "ALF100.C1"; "" of a lot that is called "26.15"
 u32 put_lots_to_sleep(u16 until);       // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 

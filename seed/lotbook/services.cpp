@@ -134,6 +134,13 @@ const char* lot_treatment(DMA lot)
     return result(seed::says_none(with) ? "" : with);
 }
 
+const char* variety_before_lot(ctext typed)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const std::string text(typed.line()), number = text.substr(0, text.find('.'));
+    return result(number != text && find_text(dbcur, gbl->invix1[dbcur], number.c_str()) ? number : "");
+}
+
 u16 lot_is_of(DMA lot, ctext variety)
 {
     if (variety.line().empty()) return 1;
