@@ -40,8 +40,12 @@ u16 document_status(u16 dbcur, MMD* document);  // with the bits of doc.h and so
 ctext document_screen(u16 dbcur, MMD* record);  // which shows it; of other files the one of their name
 #pragma GCC visibility pop
 
-// Orders that came from elsewhere may only say what is still to go, or what was ordered.
-inline int ordered_of(const DocumentSlots& at, MMD* order) { return fdlin(order, at.ordered) ? at.ordered : at.open; }
+// Orders that came from elsewhere may only say what is still to go, or what was ordered. Work that is ordered without a
+// number is one piece, also when nothing of it is open any more: only seed always has one.
+inline int ordered_of(const DocumentSlots& at, MMD* order)
+{
+    return fdlin(order, at.ordered) || !at.package ? at.ordered : at.open;
+}
 inline int open_of(const DocumentSlots& at, MMD* order) { return fdlin(order, at.open) ? at.open : at.ordered; }
 
 // Whether a line is taxed, by its mark. Nothing but an N says that it is not.
