@@ -79,8 +79,8 @@ void Invoice::enter_item()
         sell_as_ordered(order, line);
         show_total();
     }
-    // Hay is no item: its ticket and stack say which it is.
-    if (pws->G_prompt == p_.p_DS && on_screen(p_.p_TK)) go_to(pws, p_.p_TK, line);
+    // Hay is no item: its ticket and stack say which it is. The counter shows neither.
+    if (pws->G_prompt == p_.p_DS && on_screen(p_.p_TK) && !own_.pos_mode) go_to(pws, p_.p_TK, line);
     if (own_.pos_mode || own_.scanning) take_scanned(line);
     for (u16 own = line; own == line || is_kit_part(text_of(p_.p_KT, own)[0]); ++own) {
         ask_parts(own);
