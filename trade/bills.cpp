@@ -167,13 +167,6 @@ void enter_vendor_number(Posted& bill, const BillHead& head)
             return;
 }
 
-static bool is_on_hold(u16 dbcur, DMA address)
-{
-    const Record name(address ? rcredf(dbcur, address, gbl->namefile[dbcur]) : nullptr);
-    const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
-    return vendor && CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A");
-}
-
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left)
 {
     const DMA now = rlget(nullptr, head.vendors, line);

@@ -58,10 +58,13 @@ void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& be
     }
 }
 
+static bool has_hold(MMD* vendor) { return vendor && CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A"); }
+bool is_on_hold(u16 dbcur, DMA name) { return has_hold(partner_of(dbcur, name, rec::name::vendor)); }
+
 bool deals_despite_hold(MMD* vendor, const std::string& who)
 {
     const std::string whose = who.empty() ? "" : who + ":\xFE";
-    if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
+    if (!has_hold(vendor)) return true;
     if (!holds(rights::vendors, RIGHT_CHANGE)) {
         message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
                 (whose + "Vendor has a hold on all activity.\nYou are not authorized to proceed.").c_str());

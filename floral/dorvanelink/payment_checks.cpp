@@ -2,6 +2,7 @@
 #include <sstream>
 #include "../../trade/delivered.h"
 #include "../../trade/sales_orders.h"
+#include "../../trade/vendors.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
@@ -133,6 +134,10 @@ bool Payments::note_receipt() const
 bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& fill,
                            std::span<const CheckLine> for_orders)
 {
+    if (trade::is_on_hold(dbcur, to)) {  // at a desk that nobody sees, nobody would be asked
+        without_check_ += "\r" + name_of(dbcur, to) + " gets no check: there is a hold on all its activity.";
+        return false;
+    }
     Desk desk("CD");
     desk.agree_to("uses different checks");
     desk.enter(check::p_PAYEE, 1, id_of(dbcur, to).c_str());
