@@ -364,7 +364,7 @@ static bool means_thousands(const std::string& bag, uchar unit)
     const std::string word = squeezed(bag);
     const size_t k = word.find_first_not_of("0123456789./");
     const bool says_k = k && k != word.npos && (word.substr(k) == "K" || word.substr(k) == "KSEEDS");
-    return says_k && std::string_view("MXCZS").find(char(unit)) != std::string_view::npos;
+    return says_k && counts_seeds(unit);
 }
 static constexpr char no_thousands[] = "Type 80M for 80 thousand seeds, or 80KG for kilograms.";
 

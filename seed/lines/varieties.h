@@ -10,6 +10,7 @@ namespace seed
 {
 
 constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";  // in lists
+inline bool counts_seeds(uchar unit) { return std::string_view("MXCZS").find(char(unit)) != std::string_view::npos; }
 constexpr char live_mark[] = ".";  // on file, where a line that is priced by live seed counts that, not bulk
 
 // The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
