@@ -379,6 +379,17 @@ GL charged_elsewhere(MMD* order, const OrderKind& kind, u16 from, u16 items, u16
     return agreed.gl != now.gl || agreed.job != now.job ? agreed : GL{};
 }
 
+bool stands_for_words(MMD* order, const OrderKind& kind, DMA item, UnitPrice price)
+{
+    bool in_words = false;
+    for (u16 at = 1, last = item && price ? lines_on(order, kind) : u16(0); at <= last; ++at) {
+        const DMA ordered = rlget(order, kind.lists.item, at);
+        if (ordered == item) return false;
+        in_words |= !ordered && filed_price(fdget(order, kind.price, at)) == price;
+    }
+    return in_words;
+}
+
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
 {
     Goods goods;

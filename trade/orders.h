@@ -151,6 +151,8 @@ GL ordered_account(MMD* order, const OrderKind& kind, u16 line);
 // Goods that were typed before their order was named are for its job, too, and not for stock where it says so. Empty: they
 // stay where they are, as does what somebody has typed, or what is only of the category that was ordered.
 GL charged_elsewhere(MMD* order, const OrderKind& kind, u16 from, u16 items, u16 accounts, u16 line);
+// The order doesn't name that item, but has words at this price.
+bool stands_for_words(MMD* order, const OrderKind& kind, DMA item, UnitPrice price);
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as are still to come
 bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
 // Which of those a line of an invoice stands for, at the price agreed there, whenever its item was typed. 0: it is taken

@@ -69,6 +69,7 @@ void Invoice::enter_item()
     if (leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel)) return;
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
+    const UnitPrice said = has_usual_price(line) ? UnitPrice() : price_at(line);
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
     if (own_.scanning)
         look_up_scanned(line, looks_up);
@@ -76,6 +77,10 @@ void Invoice::enter_item()
         PricedLines::enter_item(looks_up);
     const DMA now = rlget(nullptr, p_.p_IN, line);
     if (const Record order = order_named(now == before ? 0 : rlget(nullptr, p_.p_SO, 0)); order) {
+        if (now && stands_for_words(order, sales_orders, before, said)) {  // whichever item that turns out to be
+            put_price(line, said);
+            show_amount(line);
+        }
         sell_as_ordered(order, line);
         show_total();
     }
