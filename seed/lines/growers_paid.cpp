@@ -610,6 +610,20 @@ Delivered delivered(u16 dbcur, DMA stock, DMA without, const std::map<std::strin
 
 }  // namespace
 
+// So much more of its truck. How much that has.
+static i64 take_more(std::vector<Unbilled>& loads, Unbilled& part, i64 quantity)
+{
+    i64 taken = 0;
+    for (Unbilled& load : loads)
+        if (taken < quantity && load.quantity > 0 && load.load == part.load) {
+            const Unbilled more = take_part(load, quantity - taken);
+            taken += more.quantity;
+            part.quantity += more.quantity;
+            part.cents += more.cents;
+        }
+    return taken;
+}
+
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before,
                                   bool stands)
 {
@@ -648,25 +662,14 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
         }
         if (left > 0) taken.push_back({.load = part.load, .quantity = left});  // its receiver is void
     }
-    if (has_others) lacking.clear();
+    if (stands && has_others) lacking.clear();
     for (size_t at = 0; at < lacking.size(); ++at)  // as take_from_others
-        for (Unbilled& part : taken)
-            for (Unbilled& load : loads)
-                if (lacking[at] > 0 && load.quantity > 0 && load.load == part.load) {
-                    const Unbilled more = take_part(load, lacking[at]);
-                    lacking[at] -= more.quantity;
-                    taken[at].quantity -= more.quantity;
-                    part.quantity += more.quantity;
-                    part.cents += more.cents;
-                }
-    for (Unbilled& part : taken)
-        for (Unbilled& load : loads)
-            if (quantity > 0 && load.quantity > 0 && load.load == part.load) {
-                const Unbilled more = take_part(load, quantity);
-                quantity -= more.quantity;
-                part.quantity += more.quantity;
-                part.cents += more.cents;
-            }
+        for (Unbilled& part : taken) {
+            const i64 more = take_more(loads, part, lacking[at]);
+            lacking[at] -= more;
+            taken[at].quantity -= more;
+        }
+    for (Unbilled& part : taken) quantity -= take_more(loads, part, quantity);
     for (size_t at = 0, last = taken.size(); at < last; ++at)
         for (Unbilled& load : loads)
             if (quantity > 0 && load.quantity > 0 && load.load == rest_of(taken[at].load)) {
