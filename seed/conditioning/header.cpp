@@ -108,8 +108,12 @@ void Process::enter_day()
     if (is_looked_for(*this) || change_refused(*this)) return;
     warn_of_year(pws, dttos(pws->G_kout));
     if (!on_screen(p_.p_LD)) return;
+    const u16 before = dttos(pws->G_old_kout);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_LD); ++line)
-        if (was_proposed(p_.p_LD, line)) propose_day(line);
+        if (was_proposed(p_.p_LD, line))
+            propose_day(line);
+        else if (own_.record && before && dttos(text_of(p_.p_LD, line)) == before && !was_typed(p_.p_LD, line))
+            set_line(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));  // it came on that of the receiver
 }
 
 // What is done for an order bears its date and its customer.
