@@ -686,6 +686,14 @@ void PayingDocument::share_anew(DMA invoice, u16 above)
         if (rlget(nullptr, column, line) == invoice) propose_anew(line);
 }
 
+// As the list shows it, and the line: "CN:P201".
+static std::string without_mark(std::string number)
+{
+    for (const std::string_view mark : {"CN:", "SI:", "ARCM:", "ARDM:"})
+        if (number.starts_with(mark)) return number.substr(mark.size());
+    return number;
+}
+
 void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry)
 {
     const u16 line = m.pws->G_fldlin;
@@ -705,7 +713,7 @@ void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& en
     else if (!typed[0])
         entry.pay_on_account(m, line);
     else
-        entry.enter(m, reinterpret_cast<char*>(typed), line);
+        entry.enter(m, without_mark(reinterpret_cast<char*>(typed)), line);
     if (rlget(nullptr, p.documents, line) != before) m.share_anew(before, 0);
 }
 
