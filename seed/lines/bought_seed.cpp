@@ -162,12 +162,12 @@ bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& befor
     const Measure now = measure_on(line);
     const std::optional<i64> one = converted(seed, one_piece, before, now);
     if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
-    // So many thousand seeds say nothing of others: as many were meant, unless that is what pounds had become.
+    // What thousands of seeds weigh says nothing of others: as many were meant, unless that is what pounds had become.
     const u16 price = seed_columns().price;
     const auto were_pounds = [&](u16 column) {
         return Remeasured::quantity(was, column, line, quantity_in(text_of(column, line)), before).was_converted();
     };
-    if (counts_seeds(before.unit) && !is_same_variety(m_.dbcur, was.variety, seed.variety) &&
+    if (counts_seeds(before.unit) && converted(was, one_piece, before, now) != one &&
         std::ranges::none_of(seed_columns().quantities, were_pounds) &&
         !Remeasured::price(was, price, line, price_at(price, line), before).was_converted())
         return false;
