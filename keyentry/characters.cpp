@@ -337,6 +337,7 @@ Typed take_as_typed(Edit& e, bool tells)
     const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
     if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return Typed::whole;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
+    e.f->first_shown = 1;  // what was typed had scrolled
     settle(e);
     if (tells && is_cut && is_number_of_record(e))
         errmsg(MSGF_BOX, ("?There is room for " + std::to_string(e.f->max_chars) + " signs").c_str());
