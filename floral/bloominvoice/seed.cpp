@@ -274,7 +274,7 @@ void Invoice::take_seed_head(MMD* order, DMA former)
 void Invoice::take_seed_lines(MMD* order)
 {
     u16 line = lines();
-    std::optional<bool> are_charged;  // all its invoices are read for that: once, and only where something is to charge
+    std::optional<std::vector<i64>> to_charge;  // all its invoices are read for that: once, where it has such lines
     const u16 last = std::max({rllin(order, so::variety), fdlin(order, so::unit_price), fdlin(order, so::description)});
     bool goes = false;
     for (u16 from = 1; from <= last; ++from)
@@ -282,15 +282,15 @@ void Invoice::take_seed_lines(MMD* order)
     for (u16 from = 1; from <= last; ++from) {
         const Seed seed{rlget(order, so::variety, from), krt_link_on_file(order, so::lot, from)};
         const uchar* const count = fdget(order, so::quantity, from);
-        const i64 open = quantity_in(count);
         const bool is_charge = !seed.variety && !is_blank(fdget(order, so::unit_price, from));
+        if (is_charge && !to_charge) to_charge = seed::left_to_charge(dbcur, order);
+        const i64 open = is_charge ? (*to_charge)[from - 1u] : i64(quantity_in(count));
         if (seed.variety) goes = open > 0;
         if (const std::string words = text_in(order, so::description, from); !seed.variety && !is_charge) {
             if (goes && !words.empty()) set_line(p_.p_DS, ++line, words.c_str());
             continue;
         }
-        if (is_charge && !are_charged) are_charged = seed::is_charged_beside_seed(dbcur, order);
-        if (seed.variety ? open <= 0 : *are_charged) continue;
+        if (seed.variety ? open <= 0 : !open) continue;
         ++line;
         for (const u16 column : {p_.p_QO, p_.p_ND})
             if (seed.variety || !is_blank(count)) propose(column, line, quantity_text(open).c_str());

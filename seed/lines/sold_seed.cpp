@@ -375,19 +375,22 @@ static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DM
 }
 
 // Seed that was ordered in words alone may be named on its invoice.
-static bool charges_beside_seed(MMD* invoice, MMD* order)
+static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order)
 {
     namespace si = rec::seed_si;
-    if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return false;
+    if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return;
     const bool in_words = !rllin(order, so::variety);
     for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
         if ((in_words || !rlget(invoice, si::variety, line)) && !is_blank(fdget(invoice, si::unit_price, line)))
-            return true;
-    return false;
+            charges.push_back({.seed = {rlget(invoice, si::variety, line)},
+                               .quantity = quantity_in(fdget(invoice, si::quantity, line)),
+                               .measure = measure_in(invoice, si::unit, si::package, line),
+                               .price = filed_price(fdget(invoice, si::unit_price, line)),
+                               .words = text_in(invoice, si::description, line)});
 }
 
 // Where no seed leads to its invoices, they are among its customer's.
-static bool is_charged_on_others(u16 dbcur, MMD* order, const std::set<DMA>& without)
+static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
 {
     std::set<DMA> invoices = invoices_of(dbcur, links_in(order, so::variety));
     if (!rllin(order, so::variety)) {
@@ -396,12 +399,50 @@ static bool is_charged_on_others(u16 dbcur, MMD* order, const std::set<DMA>& wit
             if (const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur])); entry)
                 invoices.insert(rlget(entry, rec::tj::document, 1));
     }
-    return std::ranges::any_of(invoices, [&](DMA at) {
-        return at && !without.contains(at) && charges_beside_seed(Record(rcredf(dbcur, at, rec::seed_si::file)), order);
-    });
+    std::vector<SeedMove> charges;
+    for (const DMA at : invoices)
+        if (at && !without.contains(at)) add_charges(charges, Record(rcredf(dbcur, at, rec::seed_si::file)), order);
+    return charges;
 }
 
-bool is_charged_beside_seed(u16 dbcur, MMD* order) { return is_charged_on_others(dbcur, order, {}); }
+static bool is_charge(MMD* order, u16 line)
+{
+    return !rlget(order, so::variety, line) && !is_blank(fdget(order, so::unit_price, line));
+}
+
+// First those that are called and cost as on the order. Work in other words went for a line that no invoice names; seed, for
+// any that has words alone.
+static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
+{
+    std::vector<i64> left(fdlin(order, so::unit_price));
+    std::set<std::string> ordered, charged;
+    const auto words_on = [order](u16 line) { return text_in(order, so::description, line); };
+    for (const SeedMove& one : charges) charged.insert(one.words);
+    for (u16 line = 1; line <= left.size(); ++line) {
+        if (!is_charge(order, line)) continue;
+        const int count = is_blank(fdget(order, so::first_ordered, line)) ? so::quantity : so::first_ordered;
+        left[line - 1u] = quantity_in(fdget(order, count, line)) - trade::decimals_in(fdget(order, so::given_up, line));
+        ordered.insert(words_on(line));
+    }
+    for (const auto& [is_named, at_its_price] : {std::pair{true, true}, {true, false}, {false, true}, {false, false}})
+        for (SeedMove& one : charges)
+            for (u16 line = 1; line <= left.size(); ++line) {
+                i64& its = left[line - 1u];
+                const std::string words = words_on(line);
+                const bool is_for_another = !one.seed.variety && charged.contains(words);
+                if (is_named ? words != one.words : ordered.contains(one.words) || is_for_another) continue;
+                if (at_its_price && filed_price(fdget(order, so::unit_price, line)) != one.price) continue;
+                const uchar unit = ordered_in(order, line).unit;
+                const i64 taken = unit && unit != one.measure.unit && one.quantity
+                                      ? its
+                                      : std::clamp(one.quantity, std::min<i64>(its, 0), std::max<i64>(its, 0));
+                its -= taken;
+                one.quantity -= taken;
+            }
+    return left;
+}
+
+std::vector<i64> left_to_charge(u16 dbcur, MMD* order) { return left_of(order, charges_of(dbcur, order, {})); }
 
 static std::vector<i64> ordered_on(MMD* order)
 {
@@ -425,13 +466,14 @@ i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in)
 
 bool is_complete(MMD* order)
 {
-    bool has_seed = false;
-    for (u16 line = 1; line <= rllin(order, so::variety); ++line) {
-        if (!rlget(order, so::variety, line)) continue;
+    const bool in_words = !rllin(order, so::variety);
+    bool has_any = false;
+    for (u16 line = 1; line <= (in_words ? fdlin(order, so::unit_price) : rllin(order, so::variety)); ++line) {
+        if (in_words ? !is_charge(order, line) : !rlget(order, so::variety, line)) continue;
         if (quantity_in(fdget(order, so::quantity, line)) > 0) return false;
-        has_seed = true;
+        has_any = true;
     }
-    return has_seed;
+    return has_any;
 }
 
 void follow_rest(MMD* order, bool was_complete)
@@ -508,23 +550,31 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
     return true;
 }
 
-// Of an order for work alone nothing is left once that was charged.
 static void charge(u16 dbcur, MMD* order, MMD* invoice, DMA gone)
 {
-    const bool is_charged = charges_beside_seed(invoice, order) ||
-                            is_charged_on_others(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
-    const u16 others = fixget<u16>(order, so::status) & u16(~so::f_closed);
-    fixput<u16>(order, so::status, u16(others | (is_charged ? so::f_closed : 0)));
+    std::vector<u16> lines;
+    for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line)
+        if (is_charge(order, line)) lines.push_back(line);
+    if (lines.empty()) return;
+    std::vector<SeedMove> charges = charges_of(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    add_charges(charges, invoice, order);
+    const std::vector<i64> left = left_of(order, charges);
+    for (const u16 line : lines)
+        fdput(order, so::quantity, line, left[line - 1u] ? quantity_text(left[line - 1u]).c_str() : "0");
 }
 
 static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
-    if (!rllin(order, so::variety)) return charge(dbcur, order, invoice, gone);
-    const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
-    for (u16 line = 1; line <= lines; ++line)
-        if (is_blank(fdget(order, so::first_ordered, line)))
-            fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
+    const u16 all = std::max({rllin(order, so::variety), fdlin(order, so::quantity), fdlin(order, so::unit_price)});
+    for (u16 line = 1; line <= all; ++line)
+        if (is_blank(fdget(order, so::first_ordered, line))) {
+            const std::string count = text_in(order, so::quantity, line);
+            fdput(order, so::first_ordered, line, count.empty() && is_charge(order, line) ? "1" : count.c_str());
+        }
     const bool was_complete = is_complete(order);
+    charge(dbcur, order, invoice, gone);
+    if (!rllin(order, so::variety)) return follow_rest(order, was_complete);
+    const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
     if (ship_alone(dbcur, order, invoice, shipped, before)) return follow_rest(order, was_complete);
     std::vector<i64> ordered = ordered_on(order);

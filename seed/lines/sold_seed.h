@@ -26,12 +26,12 @@ struct SeedPrice {
 SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in);
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
-// Freight and the like stand on one of its invoices, which is not void.
-bool is_charged_beside_seed(u16 dbcur, MMD* order);
+// Freight, fees and the like, by line: how many its invoices leave. One without a number is one.
+std::vector<i64> left_to_charge(u16 dbcur, MMD* order);
 // How much more of a variety went on a sales order than its lines had ordered, or without any for it.
 i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in);
-// Nothing of its seed is still to go: then it closes, and opens again for what is ordered later. What the clerk has closed
-// while some was open stays closed.
+// Nothing of its seed is still to go, or of the work where it has none: then it closes, and opens again for what is ordered
+// later. What the clerk has closed while some was open stays closed.
 bool is_complete(MMD* order);
 void follow_rest(MMD* order, bool was_complete);
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
