@@ -167,7 +167,8 @@ bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& befor
     const auto were_pounds = [&](u16 column) {
         return Remeasured::quantity(was, column, line, quantity_in(text_of(column, line)), before).was_converted();
     };
-    if (counts_seeds(before.unit) && converted(was, one_piece, before, now) != one &&
+    if (counts_seeds(before.unit) && !is_same_variety(m_.dbcur, was.variety, seed.variety) &&
+        converted(was, one_piece, before, now) != one &&
         std::ranges::none_of(seed_columns().quantities, were_pounds) &&
         !Remeasured::price(was, price, line, price_at(price, line), before).was_converted())
         return false;
