@@ -54,8 +54,10 @@ public:
         if (point == typed.npos && !one_variety) return variety_named(typed);
         const std::string lot = point == typed.npos ? typed : typed.substr(point + 1);
         if (point == 0 || point == typed.npos) return lot_named(one_variety || point == 0 ? given_ : 0, lot);
-        if (one_variety && flags_ & LK_THIS_ONLY) return lot_named(given_, lot);
         const DMA variety = find_text(dbcur_, gbl->invix1[dbcur_], typed.substr(0, point).c_str());
+        if (!variety && find_text(dbcur_, gbl->lotix1[dbcur_], typed.c_str()))  // a lot that is called "26.15"
+            return lot_named(one_variety ? given_ : 0, typed);
+        if (one_variety && flags_ & LK_THIS_ONLY) return lot_named(given_, lot);
         return variety ? lot_named(variety, lot) : variety_named(typed.substr(0, point));
     }
 

@@ -232,7 +232,7 @@ void Lot::enter_other_lot()
     const std::string typed(ctext(pws->G_kout).line());
     DMA lot = 0;
     if (!typed.empty()) {
-        if (typed[0] != '.' && !*variety_before_lot(typed.c_str())) cpn(("." + typed).c_str(), pws->G_kout, 2049);
+        if (typed.find('.') == typed.npos) cpn(("." + typed).c_str(), pws->G_kout, 2049);
         const bool in_variety = column != p_.p_OL && column != p_.p_BRL;
         choose_seed(LK_ALONE | LK_THIS_ONLY | LK_EMPTY_OK, in_variety ? variety() : 0, lot);
     }

@@ -36,7 +36,7 @@ void GetLot()
     if (pws->G_action == EXIT_UP || pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_SPLIT_LINE) return;
     if (!pws->G_kout[0] && !asks) return;
     const std::string typed(ctext(pws->G_kout).line());
-    if (typed[0] != '.' && !*variety_before_lot(typed.c_str())) cpn(("." + typed).c_str(), pws->G_kout, 2049);
+    if (typed.find('.') == typed.npos) cpn(("." + typed).c_str(), pws->G_kout, 2049);
     DMA variety = rlget(nullptr, at::variety, line), lot = rlget(nullptr, at::lot, line);
     uchar package[100] = {};
     getvarietybook(LK_EMPTY_OK, &variety, &lot, "", 0, 0, package);
