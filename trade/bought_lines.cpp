@@ -255,8 +255,6 @@ void BoughtLines::enter_item()
     m_.block.refused_item.note(pws, entry, before);
     if (entry == Entry::refused) return;
     const bool is_other = goods.item != before;
-    const u16 cost = bought_columns().cost;
-    if (!before && price_at(cost, line) && !was_proposed(cost, line)) note_typed(cost, line);  // ordered in words
     const Record any(item && is_other ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
     // A bill or credit says what it costs, also once it is on file, or for any of the category. An order only asks for it.
     const bool is_cost_known =

@@ -1,6 +1,7 @@
 // Whom it is from, his number and terms, the accounts, and the order whose goods it bills.
 #include "billdesk.h"
 #include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/bills.h"
 #include "../../trade/freight.h"
 #include "../../trade/orders.h"
@@ -194,9 +195,15 @@ void Bill::enter_item()
 {
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
+    const UnitPrice said = price_at(p_.p_UP, line);
     BoughtLines::enter_item();
-    const Record order = order_named(before == rlget(nullptr, p_.p_IN, line) ? 0 : rlget(nullptr, p_.p_PO, 0));
+    const DMA now = rlget(nullptr, p_.p_IN, line);
+    const Record order = order_named(before == now ? 0 : rlget(nullptr, p_.p_PO, 0));
     if (!order) return;
+    if (now && stands_for_words(order, purchase_orders, before, said)) {  // whichever item that turns out to be
+        put_exact_price(p_.p_UP, line, said);
+        show_amount(line);
+    }
     buy_as_ordered(order, line);
     show_total();
 }
