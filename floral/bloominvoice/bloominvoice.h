@@ -268,6 +268,9 @@ private:
     };
     using Fits = std::function<int(MMD* invoice, u16 line)>;  // 0 = not at all
     std::optional<Paid> paid_for(u16 above, const Fits& fits) const;
+    std::optional<Paid> paid_in_words(u16 line) const;
+    GL usual_income(u16 line) const override;
+    char usual_tax(u16 line) const override;
     std::optional<UnitPrice> price_of_exchanged(u16 line) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
     void cost_as_sold(std::vector<trade::Goods>& back);

@@ -84,6 +84,28 @@ std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) cons
                 account_posted({invoice.record, invoice.entry}, si::income_line, line)};
 }
 
+// Fees and the like have no number: who gives one back calls it as it was called.
+std::optional<Invoice::Paid> Invoice::paid_in_words(u16 line) const
+{
+    const std::string words = rlget(nullptr, p_.p_IN, line) ? "" : text_in(nullptr, p_.p_DS, line);
+    if (words.empty()) return {};
+    return paid_for(0, [&](MMD* invoice, u16 at) {
+        return int(!rlget(invoice, si::item, at) && text_in(invoice, si::description, at) == words);
+    });
+}
+
+GL Invoice::usual_income(u16 line) const
+{
+    const std::optional<Paid> paid = paid_in_words(line);
+    return paid && krt_is_on_file(dbcur, paid->income.gl) ? paid->income : PricedSeed::usual_income(line);
+}
+
+char Invoice::usual_tax(u16 line) const
+{
+    const std::optional<Paid> paid = paid_in_words(line);
+    return paid && paid->taxable ? paid->taxable : PricedSeed::usual_tax(line);
+}
+
 // One for another: as many as come back to their order on lines above go at the price of those.
 std::optional<UnitPrice> Invoice::price_of_exchanged(u16 line) const
 {
