@@ -684,6 +684,19 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
+// What comes on the bill itself has its freight there, whatever had come into the lot before.
+seed::Came SeedBill::brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const
+{
+    seed::Came own;
+    const seed::When load{own_.address ? own_.address : seed::being_filed, 0, dttos(text_of(p_.p_DT))};
+    for (u16 line = 1; line <= lines.size(); ++line)
+        if (const SeedMove& its = lines[line - 1u]; its.seed.variety && its.quantity > 0 &&
+                                                    !(flags_on(bill, line) & f_not_here) &&
+                                                    seed::stock_of(dbcur, its.seed) == seed::stock_of(dbcur, seed))
+            own[load] += stocked(its);
+    return own;
+}
+
 // All that came into the lot, or what this is the bill for.
 seed::Came SeedBill::carried(seed::CostRuns& runs, const Seed& seed) const
 {
@@ -704,7 +717,8 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         seed::Heap came;
         std::map<seed::When, Worth> money = {};  // for what had come
     };
-    const auto by_lot = [this](MMD* bill, const std::vector<SeedMove>& moves) {
+    const DMA own = own_.address ? own_.address : seed::being_filed;
+    const auto by_lot = [this, own](MMD* bill, const std::vector<SeedMove>& moves) {
         std::map<DMA, Bought> lots;
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
@@ -715,8 +729,10 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
                 move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);
             if (waits(bill, line) && worth == Worth{}) continue;
             if (flags_on(bill, line) & moves_nothing) {
-                for (const auto& [load, cents] : seed::ran_by_load(bill, line, seed::sum(worth)))
-                    bought.money[load] = bought.money[load] + seed::spread_like(cents, worth);
+                for (const auto& [load, cents] : seed::ran_by_load(bill, line, seed::sum(worth))) {
+                    Worth& its = load.filed == own ? bought.came.worth : bought.money[load];
+                    its = its + seed::spread_like(cents, worth);
+                }
                 continue;
             }
             bought.came = bought.came + seed::Heap{stocked(move), worth};
@@ -730,7 +746,6 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
-    const DMA own = own_.address ? own_.address : seed::being_filed;
     const seed::When now{own, 0,
                          day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
         then{own, 0, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
@@ -816,7 +831,8 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
                                          received);
             continue;
         }
-        seed::Came came = carried_as_filed(runs, filed, before, now[line - 1u], line);
+        seed::Came came = brought_along(bill, now, seed);
+        if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
         if (came.empty()) came = carried(runs, seed);
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());

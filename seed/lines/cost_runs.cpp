@@ -539,9 +539,13 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     stock.is_taken_anew |= move.of.document == filed_ && move.done.quantity < 0;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
-        for (const auto& [load, cents] : told.paid)
-            add_money(stock.money, load,
-                      {spread_like(cents, worth), told.contract, move.of.document, told.ran.at(load)});
+        for (const auto& [load, cents] : told.paid) {
+            const Worth its = spread_like(cents, worth);
+            if (load.filed == move.of.document)
+                stock.came[load].worth = stock.came[load].worth + its;
+            else
+                add_money(stock.money, load, {its, told.contract, move.of.document, told.ran.at(load)});
+        }
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
@@ -1202,7 +1206,8 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
     for (u16 line = 1; line <= lines.size(); ++line) {
         std::map<When, Worth> money;
         for (const auto& [load, cents] : ran_by_load(bill, line, lines[line - 1u].posted.value_or(0)))
-            money[load] = spread_like(ends ? -cents : cents, lines[line - 1u].done.worth);
+            if (load.filed != bill->MMD_RCD->RCD_mlDMA)  // else it comes and goes with its seed
+                money[load] = spread_like(ends ? -cents : cents, lines[line - 1u].done.worth);
         add_money(lines[line - 1u].seed, money);
     }
 }
