@@ -163,8 +163,9 @@ PriceAnswer price_for(const PriceQuestion& asked)
     UnitPrice price = price_at(table, line);
     const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
     if (!price && !is_free) price = price_at(table, 1);
-    if (!price && !is_free && !follows_cost)
-        price = UnitPrice(fixget<i64>(item, inv::base_price));  // one price for everybody
+    for (MMD* const one : {table, item})
+        if (!price && !is_free && !follows_cost)
+            price = UnitPrice(std::max<i64>(fixget<i64>(one, inv::base_price), 0));  // one price for everybody
 
     price = agreed_price(item, special, price, asked.after_discount);
     price = sale_price(table, asked.day, price);
