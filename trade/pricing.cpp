@@ -151,7 +151,8 @@ PriceAnswer price_for(const PriceQuestion& asked)
     const SpecialPrice special = asked.customer ? special_price(asked.customer, item, asked.day) : SpecialPrice();
     const Record category = priced_by(asked.dbcur, item);
     MMD* const table = category ? category.get() : item;
-    const bool follows_cost = fixget<u64>(item, inv::base_price) == ~u64(0);
+    const auto is_worked_out = [](MMD* of) { return fixget<u64>(of, inv::base_price) == ~u64(0); };
+    const bool follows_cost = is_worked_out(item);
     PriceAnswer answer;
     answer.level = special.level.empty() ? asked.level : special.level;
 
@@ -164,8 +165,8 @@ PriceAnswer price_for(const PriceQuestion& asked)
     const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
     if (!price && !is_free) price = price_at(table, 1);
     for (MMD* const one : {table, item})
-        if (!price && !is_free && !follows_cost)
-            price = UnitPrice(std::max<i64>(fixget<i64>(one, inv::base_price), 0));  // one price for everybody
+        if (!price && !is_free && !follows_cost && !is_worked_out(one))
+            price = UnitPrice(fixget<i64>(one, inv::base_price));  // one price for everybody
 
     price = agreed_price(item, special, price, asked.after_discount);
     price = sale_price(table, asked.day, price);
