@@ -8,16 +8,19 @@
 namespace
 {
 
-// A box that comes by itself, as a screen starts or while its user thinks, answers no key: what has been typed by then
-// is meant for the fields behind it.
+bool comes_by_itself(const PWS* pws)  // as a screen starts, or while its user thinks
+{
+    const u16 exit = pws->aux_inp.exit_code;
+    return exit == EXIT_START || exit == EXIT_IDLE;
+}
+
+// Such a box answers no key: what has been typed by then is meant for the fields behind it.
 class TypedForFields
 {
 public:
     explicit TypedForFields(PWS* pws) : pws_(pws)
     {
-        const u16 exit = pws->aux_inp.exit_code;
-        const bool comes_by_itself = exit == EXIT_START || exit == EXIT_IDLE;
-        if (comes_by_itself && !(pws->G_2control & GC2_CLOSE_ASKED)) typed_ = take_typed_ahead(pws);
+        if (comes_by_itself(pws) && !(pws->G_2control & GC2_CLOSE_ASKED)) typed_ = take_typed_ahead(pws);
     }
     ~TypedForFields() { put_in_front(pws_, std::move(typed_)); }
     TypedForFields(const TypedForFields&) = delete;
@@ -169,7 +172,8 @@ public:
         : pws_(pws),
           notice_(notice),
           letters_(letters.line()),
-          wants_rest_(is_to_be_read(letters_) || ((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws)))
+          wants_rest_(is_to_be_read(letters_) ||
+                      ((notice.choices.size() > 1 || !letters_.empty()) && (was_filing(pws) || comes_by_itself(pws))))
     {
         show();
     }

@@ -180,24 +180,27 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
     }
 }
 
-// At a desktop his fingers go on for a moment after it has come up.
+// At a desktop his fingers go on for a moment after it has come up, also when nobody has called it up.
 TEST_F(Asked, WhatIsTypedBeforeAnybodyCouldReadIsNoAnswer)
 {
     setenv("KAV_HEADLESS", "0", 1);
-    pws->G_lastkey = KEY_FILE;
-    std::thread person([this] {
-        while (!pws->G_hlpmsgMMD || !pf_test_waits(pws->event_handle[0])) Sleep(1);
-        for (const char key : {'h', 'a', 'r', 'r', 'y'}) {
-            queue_event(pws, u16(key));
-            Sleep(150);
-        }
-        Sleep(550);
-        queue_event(pws, 'n');
-    });
-    EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
-    person.join();
+    for (const u16 called_up_by : {u16(KEY_FILE), u16(0)}) {
+        pws->G_lastkey = called_up_by;
+        pws->aux_inp.exit_code = called_up_by ? EXIT_KEY : EXIT_START;
+        std::thread person([this] {
+            while (!pws->G_hlpmsgMMD || !pf_test_waits(pws->event_handle[0])) Sleep(1);
+            for (const char key : {'y', 'o', 'u', 'n', 'g'}) {
+                queue_event(pws, u16(key));
+                Sleep(150);
+            }
+            Sleep(550);
+            queue_event(pws, 'n');
+        });
+        EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
+        person.join();
+        EXPECT_TRUE(take_typed_ahead(pws).empty());
+    }
     setenv("KAV_HEADLESS", "1", 1);
-    EXPECT_TRUE(take_typed_ahead(pws).empty());
 }
 
 // What somebody is asked about stands on the screen; only fields without a value may be covered.
