@@ -5,7 +5,9 @@
 #include "on_file.h"
 #include "special_prices.h"
 #include "rec/ar.h"
+#include "rec/company.h"
 #include "rec/inv.h"
+#include "rec/one.h"
 
 namespace trade
 {
@@ -106,11 +108,15 @@ u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
 
 UnitPrice price_at(MMD* table, u16 line) { return UnitPrice(s8btd(fdget(table, inv::price, line))); }
 
+std::string usual_level(u16 dbcur)
+{
+    return text_in(Record(rcone(dbcur, rec::one::company)), rec::company::values, rec::company::l_price_level);
+}
+
 // Who takes more pays less: the lowest price among those that his quantity reaches.
-u16 line_for_quantity(MMD* table, ctext level, u16 base, Quantity quantity)
+u16 line_for_quantity(MMD* table, ctext level, u16 base, UnitPrice best, Quantity quantity)
 {
     const bool has_several = base && line_of_level(table, level, base);
-    UnitPrice best = price_at(table, base ? base : u16(1));
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
         const uchar* const own_level = fdget(table, inv::price_level, line);
@@ -156,17 +162,23 @@ PriceAnswer price_for(const PriceQuestion& asked)
     PriceAnswer answer;
     answer.level = special.level.empty() ? asked.level : special.level;
 
+    const auto one_price = [&](MMD* of) {  // for everybody
+        return UnitPrice(follows_cost || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
+    };
+    // Whose level has none there pays the usual price, not what others have agreed.
     u16 base = line_of_level(table, answer.level.c_str());
+    if (!base) base = line_of_level(table, usual_level(asked.dbcur).c_str());
+    const UnitPrice usual = base || is_blank(fdget(table, inv::price_level, 1)) ? UnitPrice() : one_price(table);
+    const u16 first = base ? base : usual ? u16(fdlin(table, inv::price) + 1) : u16(1);
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
-    const u16 chosen = line_for_quantity(table, answer.level.c_str(), base, pieces);
-    const u16 line = chosen ? chosen : base ? base : u16(1);
+    const u16 chosen =
+        line_for_quantity(table, answer.level.c_str(), base, usual ? usual : price_at(table, first), pieces);
+    const u16 line = chosen ? chosen : first;
     if (!base) base = line;
     UnitPrice price = price_at(table, line);
     const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
-    if (!price && !is_free) price = price_at(table, 1);
-    for (MMD* const one : {table, item})
-        if (!price && !is_free && !follows_cost && !is_worked_out(one))
-            price = UnitPrice(fixget<i64>(one, inv::base_price));  // one price for everybody
+    for (const UnitPrice other : {usual, price_at(table, 1), one_price(table), one_price(item)})
+        if (!price && !is_free) price = other;
 
     price = agreed_price(item, special, price, asked.after_discount);
     price = sale_price(table, asked.day, price);
