@@ -4,6 +4,7 @@
 #include "../document/said.h"
 #include "bills.h"
 #include "layouts.h"
+#include "locked.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
 #include "rec/item_si.h"
@@ -43,7 +44,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     };
     const auto along = [this](std::set<DMA>& links) { add_moved_along(dbcur, links); };
     if (!touched.hold(dbcur, list, along, false))
-        return {named + " is held by " + reinterpret_cast<const char*>(krt_locked_by()) + ".", false};
+        return {locked_by(krt_locked_by(), "", named.c_str()), false};
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
     // Another customer or price counts as much as what is still open, and a standing order looks the same each time.
     if (!order || std::to_string(order->MMD_age) != text(picked, picks.places.version))
