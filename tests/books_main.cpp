@@ -3,7 +3,7 @@
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
 //   books chains|lots|trucks COUNT SEED, books lives COUNT SEED [aloud]
 //   books corners, books seed_corners, books beginning, books empty
-//   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
+//   books kill TIMES SEED [HOUSE], books clerks HOW_MANY SEED [HOUSE]: seed, hay, haybroker or floral
 // tests/on_server.sh build/books ... does the same on a server: each clerk sits at a computer of his own, or with
 // KAV_COMPUTERS=2 several share one.
 #include <csignal>
@@ -387,6 +387,7 @@ static bool work_on(u32 count, u32 seed, const std::string& house)
         day.join();
         return work_on(day, count, may_be_refused);
     };
+    if (house == "floral") return join(Day(seed, Day::Trade::flowers));
     return house.empty() ? join(Day(seed)) : join(SeedDay(seed, house.c_str()));
 }
 
@@ -428,7 +429,7 @@ static int pay(u32 count)
 static Audit::Numbers open_for_all(const std::string& house)
 {
     open_company(make_company(house.empty() ? "standard" : house));
-    if (!house.empty()) return Audit::Numbers::typed;
+    if (!house.empty() && house != "floral") return Audit::Numbers::typed;
     add_invoices();
     return Audit::Numbers::without_gaps;
 }
