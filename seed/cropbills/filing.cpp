@@ -1,6 +1,7 @@
 // What a bill does when it is filed: orders are received, seed goes into its lots, and what it costs runs on into what was
 // made of it since.
 #include "cropbills.h"
+#include <ranges>
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
@@ -697,14 +698,33 @@ seed::Came SeedBill::brought_along(MMD* bill, const std::vector<SeedMove>& lines
     return own;
 }
 
-// All that came into the lot, or what this is the bill for.
-seed::Came SeedBill::carried(seed::CostRuns& runs, const Seed& seed) const
+// A trucker says how much he has carried: the load that is as much, else the last ones. Who says what all of it comes to
+// names no quantity to speak of.
+static seed::Came last_loads(const seed::Came& came, i64 quantity)
 {
+    constexpr i64 torn = 10;  // one bag of so many
+    if (came.empty() || quantity <= came.rbegin()->second / torn) return came;
+    const auto same =
+        std::find_if(came.rbegin(), came.rend(), [quantity](const auto& load) { return load.second == quantity; });
+    if (same != came.rend()) return {*same};
+    seed::Came its;
+    const i64 enough = quantity / torn;
+    for (auto load = came.rbegin(); load != came.rend() && quantity > enough; ++load) {
+        its.insert(*load);
+        quantity -= load->second;
+    }
+    return its;
+}
+
+// What came into the lot last, or what this is the bill for.
+seed::Came SeedBill::carried(seed::CostRuns& runs, const SeedMove& freight) const
+{
+    const Seed& seed = freight.seed;
     seed::Came own;
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (rlget(nullptr, u16(p_.p_IN + 1), line) == seed.lot)
             for (const seed::Unbilled& part : received_on_line(line)) own[part.load] += part.quantity;
-    return own.empty() ? runs.came_to(seed) : own;
+    return own.empty() ? last_loads(runs.came_to(seed), std::abs(stocked(freight))) : own;
 }
 
 // What came of a lot on this bill, and what comes now. Freight is part of what all of it cost; so was, until December 2026,
@@ -776,7 +796,7 @@ seed::CostRuns SeedBill::costs_back(MMD* bill) const
     return runs;
 }
 
-// Freight for more of a lot, or less, is for as many of its loads, the oldest first, unless it was for part of each. What has
+// Freight for more of a lot, or less, is for as many of its loads, the last first, unless it was for part of each. What has
 // left is among them only where nothing else is, but known: it may be typed anew, or the bill put right again.
 static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed::Came& loads, const seed::Came& there)
 {
@@ -788,7 +808,7 @@ static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed
     const i64 enough = left / torn;
     seed::Came its;
     for (const seed::Came* const from : {&loads, &there})
-        for (const auto& [load, quantity] : *from)
+        for (const auto& [load, quantity] : std::views::reverse(*from))
             if (!load.left && left > std::max(enough, from == &there ? quantity / 2 : i64(0)) &&
                 its.try_emplace(load, quantity).second)
                 left -= quantity;
@@ -833,7 +853,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         }
         seed::Came came = brought_along(bill, now, seed);
         if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
-        if (came.empty()) came = carried(runs, seed);
+        if (came.empty()) came = carried(runs, now[line - 1u]);
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
     }
