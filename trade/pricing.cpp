@@ -114,19 +114,48 @@ std::string usual_level(u16 dbcur)
 }
 
 // Who takes more pays less: the lowest price among those that his quantity reaches.
-u16 line_for_quantity(MMD* table, ctext level, u16 base, UnitPrice best, Quantity quantity)
+u16 line_for_quantity(MMD* table, ctext level, bool only_own, UnitPrice best, Quantity quantity)
 {
-    const bool has_several = base && line_of_level(table, level, base);
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
         const uchar* const own_level = fdget(table, inv::price_level, line);
-        if (!is_blank(own_level) && cmpb(own_level, level) && has_several) continue;
+        if (!is_blank(own_level) && cmpb(own_level, level) && only_own) continue;
         const Quantity reached(s8btd(fdget(table, inv::price_break, line)) * cent);
         if (!reached || reached > quantity || price_at(table, line) >= best) continue;
         best = price_at(table, line);
         chosen = line;
     }
     return chosen;
+}
+
+bool is_worked_out(MMD* item) { return fixget<u64>(item, inv::base_price) == ~u64(0); }
+
+struct Listed {
+    UnitPrice price;
+    u16 base;  // line that says his tax, account and margin
+};
+
+// Whose level has none there, or only from ten on, pays the usual price for one.
+Listed listed_price(const PriceQuestion& asked, MMD* table, const std::string& level)
+{
+    const auto one_price = [&asked](MMD* of) {  // for everybody
+        return UnitPrice(is_worked_out(asked.item) || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
+    };
+    u16 base = line_of_level(table, level.c_str());
+    if (!base) base = line_of_level(table, usual_level(asked.dbcur).c_str());
+    const u16 own = base ? base : u16(1), none = u16(fdlin(table, inv::price) + 1);
+    const bool is_for_others = !base && !is_blank(fdget(table, inv::price_level, 1));
+    const bool has_usual = is_for_others || s8btd(fdget(table, inv::price_break, own));
+    const UnitPrice usual = has_usual ? one_price(table) : UnitPrice();
+    const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
+    const bool only_own = base ? line_of_level(table, level.c_str(), base) != 0 : is_for_others && usual;
+    const u16 chosen = line_for_quantity(table, level.c_str(), only_own, usual ? usual : price_at(table, own), pieces);
+    const u16 line = chosen ? chosen : usual ? none : own;
+    UnitPrice price = price_at(table, line);
+    const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
+    for (const UnitPrice other : {usual, price_at(table, 1), one_price(table), one_price(asked.item)})
+        if (!price && !is_free) price = other;
+    return {price, base ? base : chosen || is_for_others ? line : own};
 }
 
 }  // namespace
@@ -157,30 +186,12 @@ PriceAnswer price_for(const PriceQuestion& asked)
     const SpecialPrice special = asked.customer ? special_price(asked.customer, item, asked.day) : SpecialPrice();
     const Record category = priced_by(asked.dbcur, item);
     MMD* const table = category ? category.get() : item;
-    const auto is_worked_out = [](MMD* of) { return fixget<u64>(of, inv::base_price) == ~u64(0); };
     const bool follows_cost = is_worked_out(item);
     PriceAnswer answer;
     answer.level = special.level.empty() ? asked.level : special.level;
 
-    const auto one_price = [&](MMD* of) {  // for everybody
-        return UnitPrice(follows_cost || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
-    };
-    // Whose level has none there pays the usual price, not what others have agreed.
-    u16 base = line_of_level(table, answer.level.c_str());
-    if (!base) base = line_of_level(table, usual_level(asked.dbcur).c_str());
-    const UnitPrice usual = base || is_blank(fdget(table, inv::price_level, 1)) ? UnitPrice() : one_price(table);
-    const u16 first = base ? base : usual ? u16(fdlin(table, inv::price) + 1) : u16(1);
-    const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
-    const u16 chosen =
-        line_for_quantity(table, answer.level.c_str(), base, usual ? usual : price_at(table, first), pieces);
-    const u16 line = chosen ? chosen : first;
-    if (!base) base = line;
-    UnitPrice price = price_at(table, line);
-    const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
-    for (const UnitPrice other : {usual, price_at(table, 1), one_price(table), one_price(item)})
-        if (!price && !is_free) price = other;
-
-    price = agreed_price(item, special, price, asked.after_discount);
+    const auto [listed, base] = listed_price(asked, table, answer.level);
+    UnitPrice price = agreed_price(item, special, listed, asked.after_discount);
     price = sale_price(table, asked.day, price);
     if (table != item) price = sale_price(item, asked.day, price);
 
