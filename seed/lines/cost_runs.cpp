@@ -803,16 +803,25 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
 {
     const DMA address = process->MMD_RCD->RCD_mlDMA;
     std::vector<SeedMove> made = seed_on(process, seed_made);
-    const bool is_beside = keeps_lines(process, made);
+    const bool is_count = CheckFlagString(fdget(process, rec::process::codes, 1), "E") && !shares_all(process),
+               is_beside = is_count || keeps_lines(process, made);
     bool stays = false;
     Worth rest{};
     std::vector<Worth> beside(made.size());
     for (const auto& [line, part] : parts_)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
-            const u16 number = line.second.second;
-            Worth& whose = is_beside && part.line.seed.lot ? beside[number - 1u] : rest;
-            const Worth more = &whose == &rest ? part.worth : part_in(made[number - 1u], part.line, part.worth);
+            size_t own = line.second.second - 1u;
+            if (is_count) {  // what it has found is not made of what it misses, unless that lay elsewhere
+                const auto is_same = [&](const SeedMove& found) {
+                    return takes_cost(process, found) &&
+                           stock_of(dbcur_, found.seed) == stock_of(dbcur_, part.line.seed);
+                };
+                own = size_t(std::ranges::find_if(made, is_same) - made.begin());
+                if (own == made.size()) continue;
+            }
+            Worth& whose = is_count || (is_beside && part.line.seed.lot) ? beside[own] : rest;
+            const Worth more = &whose == &rest ? part.worth : part_in(made[own], part.line, part.worth);
             for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += more[i];
             stays |= part.stays;
         }
