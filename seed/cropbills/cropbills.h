@@ -241,7 +241,7 @@ private:
     bool tells_what_never_came();     // false: he is to part a line
     bool pays_growers_again() const;  // and the clerk thought better of it
     seed::Came brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const;
-    seed::Came carried(seed::CostRuns& runs, const SeedMove& freight) const;
+    seed::Came received_of(const Seed& seed) const;  // for which this is the bill
     seed::Came carried_as_filed(seed::CostRuns& runs, MMD* filed, const std::vector<SeedMove>& before,
                                 const SeedMove& now, u16 line) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;

@@ -685,9 +685,11 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
-// What comes on the bill itself has its freight there, whatever had come into the lot before.
+// What comes on the bill itself has its freight there, whatever had come into the lot before: but for the rest of a load that a
+// receiver has brought.
 seed::Came SeedBill::brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const
 {
+    if (!received_of(seed).empty()) return {};
     seed::Came own;
     const seed::When load{own_.address ? own_.address : seed::being_filed, 0, dttos(text_of(p_.p_DT))};
     for (u16 line = 1; line <= lines.size(); ++line)
@@ -716,15 +718,13 @@ static seed::Came last_loads(const seed::Came& came, i64 quantity)
     return its;
 }
 
-// What came into the lot last, or what this is the bill for.
-seed::Came SeedBill::carried(seed::CostRuns& runs, const SeedMove& freight) const
+seed::Came SeedBill::received_of(const Seed& seed) const
 {
-    const Seed& seed = freight.seed;
     seed::Came own;
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (rlget(nullptr, u16(p_.p_IN + 1), line) == seed.lot)
+        if (stock_on(line) == seed::stock_of(dbcur, seed))
             for (const seed::Unbilled& part : received_on_line(line)) own[part.load] += part.quantity;
-    return own.empty() ? last_loads(runs.came_to(seed), std::abs(stocked(freight))) : own;
+    return own;
 }
 
 // What came of a lot on this bill, and what comes now. Freight is part of what all of it cost; so was, until December 2026,
@@ -853,7 +853,8 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         }
         seed::Came came = brought_along(bill, now, seed);
         if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
-        if (came.empty()) came = carried(runs, now[line - 1u]);
+        if (came.empty()) came = received_of(seed);
+        if (came.empty()) came = last_loads(runs.came_to(seed), std::abs(stocked(now[line - 1u])));
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
     }
