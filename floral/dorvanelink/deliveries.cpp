@@ -258,8 +258,8 @@ std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
 
 Record order_sold(u16 dbcur, DMA sale)
 {
-    const bool is_invoice = bool(trade::read_invoice(dbcur, sale));
-    return is_invoice ? order_with(dbcur, invoices_of(dbcur, sale)) : Record(rcredf(dbcur, sale, gbl->sofile[dbcur]));
+    const std::vector<DMA> sold = invoices_of(dbcur, sale);  // its open quantities don't tell: a rest may be given up
+    return sold.empty() ? Record(rcredf(dbcur, sale, gbl->sofile[dbcur])) : order_with(dbcur, sold);
 }
 
 // Of an order that is delivered once, however many bills that takes.
