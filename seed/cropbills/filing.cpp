@@ -854,7 +854,10 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         seed::Came came = brought_along(bill, now, seed);
         if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
         if (came.empty()) came = received_of(seed);
-        if (came.empty()) came = last_loads(runs.came_to(seed), std::abs(stocked(now[line - 1u])));
+        if (came.empty()) {
+            came = runs.came_to(seed, spread_over(1, now[line - 1u].shares));  // truckers' bills may be late
+            came = last_loads(came.empty() ? runs.came_to(seed) : came, std::abs(stocked(now[line - 1u])));
+        }
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
     }

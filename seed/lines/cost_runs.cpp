@@ -909,11 +909,17 @@ void CostRuns::add_missing(const Seed& seed, const Heaps& more)
     if (comes && stock && fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0) add(seed, more);
 }
 
-Came CostRuns::came_to(const Seed& seed)
+Came CostRuns::came_to(const Seed& seed, const Worth& without)
 {
     Came came;
-    for (const auto& [when, heap] : stock(seed).came)
-        if (heap.quantity > 0) came[{when.filed, when.line, std::max(when.day, first_day)}] += heap.quantity;
+    const Stock& its = stock(seed);
+    for (const auto& [when, heap] : its.came) {
+        const auto paid = its.money.find(when);
+        const Worth& worth = paid == its.money.end() ? Worth() : paid->second.worth;
+        const bool bears_such = std::inner_product(without.begin(), without.end(), worth.begin(), i64(0)) != 0;
+        if (heap.quantity > 0 && !bears_such)
+            came[{when.filed, when.line, std::max(when.day, first_day)}] += heap.quantity;
+    }
     return came;
 }
 

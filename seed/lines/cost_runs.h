@@ -50,7 +50,8 @@ public:
     void add_sold(MMD* invoice, const std::vector<SeedMove>& before);  // which was corrected, and is written
     // The filed document has taken other seed until now, or none. Asked once the lot has changed.
     void take_otherwise(const Seed& seed, std::span<const SeedMove> before);
-    Came came_to(const Seed& seed);  // all of it, until now
+    // All of it, until now; or that for which no bill has brought such costs yet.
+    Came came_to(const Seed& seed, const Worth& without = {});
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
     // The same of a lot that was named since, in place of another one.
