@@ -107,8 +107,10 @@ void Process::enter_day()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
     warn_of_year(pws, dttos(pws->G_kout));
-    if (!on_screen(p_.p_LD)) return;
     const u16 before = dttos(pws->G_old_kout);
+    if (on_screen(p_.p_DT2) && before && dttos(text_of(p_.p_DT2)) == before && !was_typed(p_.p_DT2, 0))
+        set(p_.p_DT2, stodt2000(dttos(text_of(p_.p_DT))));  // work is charged when it is done
+    if (!on_screen(p_.p_LD)) return;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_LD); ++line)
         if (was_proposed(p_.p_LD, line))
             propose_day(line);
