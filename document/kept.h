@@ -409,7 +409,6 @@ public:
     // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run
     // there as on the screen, but the clerk is gone: nobody is asked, and nothing is painted.
     virtual std::unique_ptr<Kept> over(PWS*, kept_static&) const { return nullptr; }
-    virtual bool goes_on() const { return true; }  // false: what follows needs the record on file, as its paper does
 
     // What a layer says: which records belong to this one.
     virtual bool would_lose() const { return block.locked || block.changed; }   // by going elsewhere

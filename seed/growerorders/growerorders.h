@@ -75,7 +75,6 @@ public:
     void begin_copy() override;
     void keep_copy() override;
     u16 cursor() const override;
-    bool goes_on() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 

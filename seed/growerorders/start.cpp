@@ -255,13 +255,6 @@ void SeedOrder::recall(const Kept& typed)
 // Who files orders goes on with the sales order that the next one is for, where that stands on the first page.
 u16 SeedOrder::cursor() const { return on_screen(p_.p_ON) && ck_whichpage(p_.p_ON) <= 1 ? p_.p_ON : Kept::cursor(); }
 
-// Who wants it on paper waits until it is on file.
-bool SeedOrder::goes_on() const
-{
-    uchar wanted[100];
-    return !srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(kind.forms[0].letter));
-}
-
 static void clear_code(u16 prompt_number, u16 line, const char* closed)
 {
     uchar codes[200];
