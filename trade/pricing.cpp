@@ -145,7 +145,7 @@ Listed listed_price(const PriceQuestion& asked, MMD* table, const std::string& l
     if (!base) base = line_of_level(table, usual_level(asked.dbcur).c_str());
     const u16 own = base ? base : u16(1), none = u16(fdlin(table, inv::price) + 1);
     const bool is_for_others = !base && !is_blank(fdget(table, inv::price_level, 1));
-    const bool has_usual = is_for_others || s8btd(fdget(table, inv::price_break, own));
+    const bool has_usual = is_for_others || s8btd(fdget(table, inv::price_break, own)) * cent > one_piece;
     const UnitPrice usual = has_usual ? one_price(table) : UnitPrice();
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
     const bool only_own = base ? line_of_level(table, level.c_str(), base) != 0 : is_for_others && usual;
