@@ -104,7 +104,7 @@ void PricedLines::choose_box()
         if (!item) continue;
         list.add(address, {fdget(item, rec::inv::number, 1), fdget(item, rec::inv::description, 1),
                            listed_amount(s8btd(fdget(item, rec::inv::weight, 1)), picture).c_str(),
-                           listed_amount(share(s8btd(fdget(item, rec::inv::price, 1)), 1, 100), picture).c_str()});
+                           listed_amount(share(usual_price(m_.dbcur, item), 1, 100), picture).c_str()});
     }
     const DMA chosen = list.empty() ? 0 : list.choice();
     const Record box(chosen ? rcred(m_.dbcur, chosen) : nullptr);

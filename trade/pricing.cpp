@@ -207,6 +207,11 @@ PriceAnswer price_for(const PriceQuestion& asked)
     return answer;
 }
 
+UnitPrice usual_price(u16 dbcur, MMD* item)
+{
+    return price_for({dbcur, item, nullptr, "", one_piece, undiscounted, 0}).price;
+}
+
 void warn_of_price_as_level(u16 levels, u16 prices, u16 line)
 {
     const std::string typed = text_in(nullptr, levels, line);

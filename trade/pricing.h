@@ -27,6 +27,7 @@ struct PriceAnswer {
     char taxable = 0;   // 'Y', 'N', or nothing said
 };
 PriceAnswer price_for(const PriceQuestion& asked);
+UnitPrice usual_price(u16 dbcur, MMD* item);  // of one, where nothing was agreed
 
 // An amount that was typed where the name of a level stands is no price: nobody would pay it. Columns of a price list.
 void warn_of_price_as_level(u16 levels, u16 prices, u16 line);

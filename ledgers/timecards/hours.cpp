@@ -1,6 +1,7 @@
 // Hours and what they come to: totals, overtime and double time, what a line costs its job.
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
+#include "../../trade/pricing.h"
 #include "rec/inv.h"
 #include "rec/tt.h"
 #include "timecards.h"
@@ -131,7 +132,7 @@ void Ticket::value(u16 line)
                                        : wage(one);
     i64 billed_at = paid.billed_at;
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
-    if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);
+    if (category && !billed_at) billed_at = share(trade::usual_price(dbcur, category), 1, 100);
     put_cents(p_.p_JCS, line, cost, "0");
     if (line > 1) value_salary();
     if (was_typed(p_.p_JAM, line)) return;  // as was agreed
