@@ -235,6 +235,25 @@ static bool is_tested(MMD* lot)
     return (pure && pure != total(lot, mix_purity)) || s8btd(fdget(lot, germination, 1)) != germination_of_parts(lot);
 }
 
+struct PureSeed {
+    std::string name;
+    i64 purity, germinates;
+};
+
+// Of a mixture that was mixed once more, each seed in it: bags have to name them.
+static std::vector<PureSeed> seeds_in(u16 dbcur, MMD* lot, MMD* variety)
+{
+    const i64 pure = s8btd(fdget(lot, purity, 1)), germinates = seed::germination_of(dbcur, lot);
+    const i64 parts = total(lot, mix_purity);
+    const bool is_known_by_parts = germinates == germination_of_parts(lot);
+    std::vector<PureSeed> all;
+    for (u16 line = 1; line <= fdlin(lot, mix_purity); ++line)
+        all.push_back({text_in(lot, t_mn, line), share(s8btd(fdget(lot, mix_purity, line)), pure ? pure : parts, parts),
+                       is_known_by_parts ? s8btd(fdget(lot, mix_germination, line)) : germinates});
+    if (std::ranges::any_of(all, [&](const PureSeed& one) { return one.name != all[0].name; })) return all;
+    return {{text_in(variety, rec::variety::name), pure ? pure : 10000, germinates}};
+}
+
 // process: null when it ends.
 bool Process::test_mixture(DMA address, MMD* process) const
 {
@@ -254,16 +273,16 @@ bool Process::test_mixture(DMA address, MMD* process) const
         const Record lot = seed::whole_lot(dbcur, one), its = lot ? linked(dbcur, lot, rec::lot::variety) : Record();
         if (!its) continue;
         const auto of = [&](int field) { return s8btd(fdget(lot, field, 1)); };
-        const i64 its_live = seed::germination_of(dbcur, lot);
         is_analysed &= of(purity) != 0;
         strange += share(of(other_crop), weight, all);
         weeds += share(of(weed_seed), weight, all);
         for (const auto& [field, oldest] : {std::pair{germ_date, &germ_tested}, {purity_date, &purity_tested}})
             if (const u16 day = dttos(fdget(lot, field, 1))) *oldest = std::min(*oldest, day);
-        ++part;
-        fdput(mixture, t_mn, part, fdget(its, rec::variety::name, 1));
-        fdput(mixture, mix_purity, part, std::to_string(share(of(purity) ? of(purity) : 10000, weight, all)).c_str());
-        fdput(mixture, mix_germination, part, its_live ? std::to_string(its_live).c_str() : "");
+        for (const PureSeed& seed : seeds_in(dbcur, lot, its)) {
+            fdput(mixture, t_mn, ++part, seed.name.c_str());
+            fdput(mixture, mix_purity, part, std::to_string(share(seed.purity, weight, all)).c_str());
+            fdput(mixture, mix_germination, part, seed.germinates ? std::to_string(seed.germinates).c_str() : "");
+        }
     }
     const auto put = [&](int field, i64 value) {
         fdput(mixture, field, 1, value ? std::to_string(value).c_str() : "");
