@@ -711,9 +711,10 @@ static seed::Came last_loads(const seed::Came& came, i64 quantity)
     if (same != came.rend()) return {*same};
     seed::Came its;
     const i64 enough = quantity / torn;
-    for (auto load = came.rbegin(); load != came.rend() && quantity > enough; ++load) {
-        its.insert(*load);
-        quantity -= load->second;
+    for (const auto& [load, its_own] : std::views::reverse(came)) {
+        if (!its.empty() && quantity <= std::max(enough, its_own / 2)) break;  // he is paid for what isn't clean, too
+        its[load] = its_own;
+        quantity -= its_own;
     }
     return its;
 }
