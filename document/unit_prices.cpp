@@ -90,6 +90,12 @@ void put_price_for(u16 prompt_number, u16 line, Cents amount, Quantity quantity)
     put_cents(prompt_number, line, share(amount, 1'000'000 * more, quantity), "0");
 }
 
+void take_sign(u16 amount, u16 price, u16 line, Quantity quantity)
+{
+    const i64 typed = cents_at(amount, line);
+    if (quantity < Quantity() && typed > 0 && UnitPrice() < price_at(price, line)) put_cents(amount, line, -typed);
+}
+
 // On this screen only, not in its record on file.
 void fit_price_decimals(Kept& m, u16 prompt_number)
 {

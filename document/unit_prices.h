@@ -30,6 +30,8 @@ int price_decimals(u16 prompt);  // 2, 4, 5 or 6
 i64 amount_of(u16 prompt, u16 line, Quantity quantity);
 void put_exact_price(u16 prompt, u16 line, UnitPrice price);  // also where the prompt shows only its cents
 void put_price_for(u16 prompt, u16 line, Cents amount, Quantity quantity);
+// What comes back has the minus before its number, and its sum is typed without one.
+void take_sign(u16 amount, u16 price, u16 line, Quantity quantity);
 
 }  // namespace document
 #pragma GCC visibility pop

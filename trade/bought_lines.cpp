@@ -79,8 +79,9 @@ GL BoughtLines::proposed_for(u16 line) const
 void BoughtLines::follow(u16 column, u16 line)
 {
     const bool is_named = column == bought_columns().words && !is_blank(text_of(column, line));
-    const i64 amount = cents_at(bought_columns().amount, line);
     const Quantity quantity = counted(line);
+    take_sign(bought_columns().amount, bought_columns().cost, line, quantity);
+    const i64 amount = cents_at(bought_columns().amount, line);
     const bool counts = column == bought_columns().run.first || column == bought_columns().quantity;
     const bool has_price = column == bought_columns().cost || !is_blank(text_of(bought_columns().cost, line));
     const bool is_sum =

@@ -56,6 +56,7 @@ void PricedLines::show_amount(u16 line)
 void PricedLines::price_from_amount(u16 line)
 {
     const Quantity quantity = counted(line);
+    take_sign(c_.p_XP, c_.p_UP, line, quantity);
     put_exact_price(c_.p_UP, line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
 }
 

@@ -51,11 +51,13 @@ bool Invoice::user_may_change_price(u16 column, u16 line)
 // Amount, discount and its per cent follow from one another, also for goods that come back.
 void Invoice::take_discount(u16 column, u16 line)
 {
+    if (column == p_.p_XP) take_sign(p_.p_XP, p_.p_UP, line, counted(line));
     const i64 gross = price_of_all(price_at(line), counted(line));
     i64 off = cents_at(p_.p_UD, line), percent = cents_at(p_.p_DP, line);
     if (column == p_.p_XP) off = gross - cents_at(p_.p_XP, line);
     const bool is_amount = column == p_.p_UD || column == p_.p_XP;
     if (!is_amount) off = share(gross, percent, whole_share);
+    if (column == p_.p_UD && gross < 0) off = -std::abs(off);  // how many come back has the minus already
     const bool is_part = gross && (off < 0) == (gross < 0) && std::abs(off) <= std::abs(gross);
     if (!is_part) off = 0;
     if (column == p_.p_XP && !off && cents_at(p_.p_XP, line) != gross) {  // dearer than the price says

@@ -57,6 +57,7 @@ void SeedBill::show_cost(u16 line, UnitPrice cost)
 void SeedBill::show_amount(u16 line)
 {
     const Quantity quantity = counted(line);
+    take_sign(p_.p_AM, p_.p_UP, line, quantity);
     const i64 amount = cents_at(p_.p_AM, line);
     const bool follows = !is_empty(p_.p_UP, line) && amount == amount_of(p_.p_UP, line, quantity);
     if (amount && quantity && !follows) {
