@@ -173,6 +173,7 @@ private:
     bool lacks_what_came() const;                                        // others were quicker; told so
     MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
     u16 line_before(u16 line) const;
+    bool had_seed(u16 line) const;
     std::vector<seed::BilledLoad> loads_filed(u16 line) const;
     std::vector<seed::Unbilled> never_came(u16 line) const;
     std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;

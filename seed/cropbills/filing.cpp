@@ -472,7 +472,7 @@ void SeedBill::ask_about_freight()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const u32 flags = btflag(text_of(p_.p_LC, line));
         const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
-        if (!seed.lot || amount <= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
+        if (!seed.lot || amount <= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || had_seed(line))
             continue;
         bool has_come = false;
         const UnitPrice cost = expected_cost(line, seed, has_come);
@@ -500,7 +500,7 @@ bool SeedBill::has_strange_price()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const bool comes = counted(line) > 0 && !(btflag(text_of(p_.p_LC, line)) & moves_nothing);
         bool has_come = false;
-        if (seed.lot && comes && !line_before(line) && refuses_strange_price(line, expected_cost(line, seed, has_come)))
+        if (seed.lot && comes && !had_seed(line) && refuses_strange_price(line, expected_cost(line, seed, has_come)))
             return true;
     }
     return false;
@@ -510,7 +510,7 @@ bool SeedBill::repeats_stock()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (const Seed seed = seed::linked_seed(p_.p_IN, line);
-            seed.lot && in_stock(line) > 0 && !line_before(line) && !(btflag(text_of(p_.p_LC, line)) & moves_nothing) &&
+            seed.lot && in_stock(line) > 0 && !had_seed(line) && !(btflag(text_of(p_.p_LC, line)) & moves_nothing) &&
             seed::repeats_stock(*this, p_.p_QR, line, seed, in_stock(line)))
             return true;
     return false;

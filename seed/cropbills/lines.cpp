@@ -178,6 +178,13 @@ u16 SeedBill::line_before(u16 line) const
     return bill ? trade::filed_line(bill, {pi::variety, pi::lot}, p_.p_IN, line) : u16(0);
 }
 
+// What was filed in words alone, as freight, is new to the lot that is typed there.
+bool SeedBill::had_seed(u16 line) const
+{
+    const u16 own = line_before(line);
+    return own && rlget(filed_last(), pi::variety, own);
+}
+
 bool SeedBill::is_received_now(u16 line) const
 {
     const u16 own = line_before(line);
