@@ -258,8 +258,10 @@ std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
 
 Record order_sold(u16 dbcur, DMA sale)
 {
+    Record order(rcredf(dbcur, sale, gbl->sofile[dbcur]));
+    if (order && trade::has_deliveries(order)) return order;
     const std::vector<DMA> sold = invoices_of(dbcur, sale);  // its open quantities don't tell: a rest may be given up
-    return sold.empty() ? Record(rcredf(dbcur, sale, gbl->sofile[dbcur])) : order_with(dbcur, sold);
+    return sold.empty() ? std::move(order) : order_with(dbcur, sold);
 }
 
 // Of an order that is delivered once, however many bills that takes.

@@ -7,6 +7,7 @@
 #include "../../trade/orders.h"
 #include "accounting.h"
 #include "conversion.h"
+#include "deliveries.h"
 #include "entries.h"
 #include "partners.h"
 #include "plain_text.h"
@@ -213,7 +214,7 @@ void OrderIn::enter_header(document::Desk& desk)
 std::string OrderIn::gone_already() const
 {
     const Record before(
-        rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+        order_sold(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
     std::map<std::string, i64> gone;
     for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line)
         if (const Record item(rcred(dbcur, rlget(before, item_so::item, line)));
