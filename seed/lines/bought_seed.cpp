@@ -168,8 +168,7 @@ bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& befor
         return Remeasured::quantity(was, column, line, quantity_in(text_of(column, line)), before).was_converted();
     };
     if (counts_seeds(before.unit) && !is_same_variety(m_.dbcur, was.variety, seed.variety) &&
-        converted(was, one_piece, before, now) != one &&
-        std::ranges::none_of(seed_columns().quantities, were_pounds) &&
+        converted(was, one_piece, before, now) != one && std::ranges::none_of(seed_columns().quantities, were_pounds) &&
         !Remeasured::price(was, price, line, price_at(price, line), before).was_converted())
         return false;
     for (const u16 column : seed_columns().quantities) {
