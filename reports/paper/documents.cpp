@@ -8,6 +8,7 @@
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
+#include "rec/process.h"
 #include "rec/si.h"
 #include "rec/so.h"
 #include <set>
@@ -85,6 +86,7 @@ Printed read_document(DMA address)
     } kinds[] = {{&GBL::cdfile, "Check", rec::cd::number, rec::cd::status},
                  {&GBL::crfile, "Receipt", rec::cr::number, rec::cr::status},
                  {&GBL::gjfile, "Entry", rec::gj::number, rec::gj::status},
+                 {&GBL::procfile, "Process", rec::process::number, rec::process::status},
                  {&GBL::sifile, "Invoice"},
                  {&GBL::pifile, "Invoice"},
                  {&GBL::sofile, "Order"},
@@ -100,6 +102,7 @@ Printed read_document(DMA address)
     if (kind->number) {
         found.number = kind->number;
         found.status = fixget<u16>(found.record, kind->status);
+        if (is_of(found, &GBL::procfile) && found.status & rec::process::f_receiver) found.word = "Receiver";
         return found;
     }
     const DocumentSlots& at = slots_of(found);
