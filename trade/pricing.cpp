@@ -114,12 +114,12 @@ std::string usual_level(u16 dbcur)
 }
 
 // Who takes more pays less: the lowest price among those that his quantity reaches.
-u16 line_for_quantity(MMD* table, ctext level, bool only_own, UnitPrice best, Quantity quantity)
+u16 line_for_quantity(MMD* table, ctext level, bool only_his, UnitPrice best, Quantity quantity)
 {
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
         const uchar* const own_level = fdget(table, inv::price_level, line);
-        if (!is_blank(own_level) && cmpb(own_level, level) && only_own) continue;
+        if (!is_blank(own_level) && cmpb(own_level, level) && only_his) continue;
         const Quantity reached(s8btd(fdget(table, inv::price_break, line)) * cent);
         if (!reached || reached > quantity || price_at(table, line) >= best) continue;
         best = price_at(table, line);
@@ -141,21 +141,22 @@ Listed listed_price(const PriceQuestion& asked, MMD* table, const std::string& l
     const auto one_price = [&asked](MMD* of) {  // for everybody
         return UnitPrice(is_worked_out(asked.item) || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
     };
-    u16 base = line_of_level(table, level.c_str());
-    if (!base) base = line_of_level(table, usual_level(asked.dbcur).c_str());
-    const u16 own = base ? base : u16(1), none = u16(fdlin(table, inv::price) + 1);
-    const bool is_for_others = !base && !is_blank(fdget(table, inv::price_level, 1));
-    const bool has_usual = is_for_others || s8btd(fdget(table, inv::price_break, own)) * cent > one_piece;
-    const UnitPrice usual = has_usual ? one_price(table) : UnitPrice();
+    u16 own = line_of_level(table, level.c_str());
+    if (!own) own = line_of_level(table, usual_level(asked.dbcur).c_str());
+    const u16 first = own ? own : u16(1);
+    const bool is_for_others = !own && !is_blank(fdget(table, inv::price_level, 1)),
+               is_for_more = s8btd(fdget(table, inv::price_break, first)) * cent > one_piece;
+    UnitPrice price = is_for_others || is_for_more ? one_price(table) : UnitPrice();
+    const u16 base = price && is_for_others ? u16(fdlin(table, inv::price) + 1) : first;
+    if (!price) price = price_at(table, first);
+    const bool is_free = !price && !is_blank(fdget(table, inv::price, first)),  // nothing is a price, too
+        only_his = own ? line_of_level(table, level.c_str(), own) != 0 : base != first;
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
-    const bool only_own = base ? line_of_level(table, level.c_str(), base) != 0 : is_for_others && usual;
-    const u16 chosen = line_for_quantity(table, level.c_str(), only_own, usual ? usual : price_at(table, own), pieces);
-    const u16 line = chosen ? chosen : usual ? none : own;
-    UnitPrice price = price_at(table, line);
-    const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
-    for (const UnitPrice other : {usual, price_at(table, 1), one_price(table), one_price(asked.item)})
+    const u16 chosen = line_for_quantity(table, level.c_str(), only_his, price, pieces);
+    if (chosen) price = price_at(table, chosen);
+    for (const UnitPrice other : {price_at(table, 1), one_price(table), one_price(asked.item)})
         if (!price && !is_free) price = other;
-    return {price, base ? base : chosen || is_for_others ? line : own};
+    return {price, own || !chosen ? base : chosen};
 }
 
 }  // namespace
