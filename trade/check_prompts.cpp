@@ -210,11 +210,12 @@ void Check::enter_account()
     }
     put_account(prompt_number, line, account);
     if (prompt_number == p_.p_IA) {
+        const Goods goods = linked_goods(p_.p_IN, line, 1);
         if (type & rec::gl::f_payable)
             own_.glap = account;
-        else
+        else if (!comes_into_stock(dbcur, goods, account.gl))
             lead_accounts(payments(), p_.p_IN, line, before, own_.glvendgross = account);
-        warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
+        warn_of_stock_for_job(dbcur, goods, account);
     }
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }

@@ -272,12 +272,18 @@ bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account)
            !is_work(dbcur, Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])));
 }
 
-void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account)
+bool comes_into_stock(u16 dbcur, const Goods& goods, DMA account)
 {
-    const Record item(account.job ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     Goods any = goods;
     any.quantity = one_piece;
-    if (!item || is_work(dbcur, item) || is_bought_for_use(dbcur, any, account.gl)) return;
+    return item && !is_work(dbcur, item) && !is_bought_for_use(dbcur, any, account);
+}
+
+void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account)
+{
+    if (!account.job || !comes_into_stock(dbcur, goods, account.gl)) return;
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     GL used = account_of_item(item, cost_account, Record(rcone(dbcur, rec::one::company)), goods);
     used.job = account.job;
     const std::string text =

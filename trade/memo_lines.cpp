@@ -62,7 +62,8 @@ void Memo::enter_account()
     if (!allows_account(column, type)) return refuse_account(*this, column, line);
     put_account(column, line, account);
     const u32 owed_on = ledger.purchases ? rec::gl::f_payable : rec::gl::f_receivable;
-    if (column == pmt.p_AC && !(type & owed_on)) block.line_account = account;
+    if (column == pmt.p_AC && !(type & owed_on) && !comes_into_stock(dbcur, linked_goods(pmt.p_IN, line), account.gl))
+        block.line_account = account;
 }
 
 }  // namespace trade

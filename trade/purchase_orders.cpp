@@ -298,8 +298,9 @@ void PurchaseOrder::enter_account()
     if (of_total && PayableAccounts::refuses(*this, own_.terms, account)) return;
     put_account(column, line, account);
     if (!of_total) {
-        own_.expense = account;
-        warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line), account);
+        const Goods goods = linked_goods(p_.p_IN, line);
+        if (!comes_into_stock(dbcur, goods, account.gl)) own_.expense = account;
+        warn_of_stock_for_job(dbcur, goods, account);
     } else if (!(own_.terms.terms_flags & TERMS_CARD))
         own_.owed.of(own_.terms) = account;
 }

@@ -128,8 +128,11 @@ void Bill::enter_account()
     if (!record) return;
     if (column == p_.p_TN && PayableAccounts::refuses(*this, own_.payment, account)) return;
     put_account(column, line, account);
-    if (column == p_.p_AC) warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line), account);
-    if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.expense = account;
+    if (column != p_.p_AC) return;
+    const Goods goods = linked_goods(p_.p_IN, line);
+    warn_of_stock_for_job(dbcur, goods, account);
+    const bool is_owed = fixget<u32>(record, rec::gl::type) & rec::gl::f_payable;
+    if (!is_owed && !comes_into_stock(dbcur, goods, account.gl)) own_.expense = account;
 }
 
 // ---- The order
