@@ -7,7 +7,6 @@
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
-#include "rec/variety.h"
 
 namespace conditioning
 {
@@ -241,7 +240,7 @@ struct PureSeed {
 };
 
 // Of a mixture that was mixed once more, each seed in it: bags have to name them.
-static std::vector<PureSeed> seeds_in(u16 dbcur, MMD* lot, MMD* variety)
+static std::vector<PureSeed> seeds_in(u16 dbcur, MMD* lot)
 {
     const i64 pure = s8btd(fdget(lot, purity, 1)), germinates = seed::germination_of(dbcur, lot);
     const i64 parts = total(lot, mix_purity);
@@ -251,7 +250,7 @@ static std::vector<PureSeed> seeds_in(u16 dbcur, MMD* lot, MMD* variety)
         all.push_back({text_in(lot, t_mn, line), share(s8btd(fdget(lot, mix_purity, line)), pure ? pure : parts, parts),
                        is_known_by_parts ? s8btd(fdget(lot, mix_germination, line)) : germinates});
     if (std::ranges::any_of(all, [&](const PureSeed& one) { return one.name != all[0].name; })) return all;
-    return {{text_in(variety, rec::variety::name), pure ? pure : 10000, germinates}};
+    return {{seed::words_for(dbcur, {rlget(lot, rec::lot::variety, 1)}), pure ? pure : 10000, germinates}};
 }
 
 // process: null when it ends.
@@ -270,15 +269,15 @@ bool Process::test_mixture(DMA address, MMD* process) const
     bool is_analysed = true;
     for (const auto& [lot, weight] : parts) all += weight;
     for (const auto& [one, weight] : parts) {
-        const Record lot = seed::whole_lot(dbcur, one), its = lot ? linked(dbcur, lot, rec::lot::variety) : Record();
-        if (!its) continue;
+        const Record lot = seed::whole_lot(dbcur, one);
+        if (!lot) continue;
         const auto of = [&](int field) { return s8btd(fdget(lot, field, 1)); };
         is_analysed &= of(purity) != 0;
         strange += share(of(other_crop), weight, all);
         weeds += share(of(weed_seed), weight, all);
         for (const auto& [field, oldest] : {std::pair{germ_date, &germ_tested}, {purity_date, &purity_tested}})
             if (const u16 day = dttos(fdget(lot, field, 1))) *oldest = std::min(*oldest, day);
-        for (const PureSeed& seed : seeds_in(dbcur, lot, its)) {
+        for (const PureSeed& seed : seeds_in(dbcur, lot)) {
             fdput(mixture, t_mn, ++part, seed.name.c_str());
             fdput(mixture, mix_purity, part, std::to_string(share(seed.purity, weight, all)).c_str());
             fdput(mixture, mix_germination, part, seed.germinates ? std::to_string(seed.germinates).c_str() : "");
