@@ -111,7 +111,10 @@ void SeedOrder::enter_account()
     GL account;
     if (document::enter_account(*this, account) != Entry::chosen) return;
     put_account(column, line, account);
-    (column == p_.p_AC ? own_.line_account : own_.owed.payable) = account;
+    if (column != p_.p_AC)
+        own_.owed.payable = account;
+    else if (!rlget(nullptr, p_.p_IN, line))  // seed is stock, and what is ordered in words behind it isn't
+        own_.line_account = account;
 }
 
 // ---- Dates
