@@ -64,9 +64,9 @@ bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the sam
 bool leaves_stock_behind(u16 dbcur, DMA before, DMA now);
 // They stand on a shelf, whose account would no longer say what is there.
 bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account);
-// Who buys for a job on the account of the stock has the goods on the shelf, and the job pays for them all the same.
 // Bought on that account. The next line, which may name no goods, isn't bought there.
 bool comes_into_stock(u16 dbcur, const Goods& goods, DMA account);
+// Who buys for a job on the account of the stock has the goods on the shelf, and the job pays for them all the same.
 void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account);
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
