@@ -93,7 +93,7 @@ void put_price_for(u16 prompt_number, u16 line, Cents amount, Quantity quantity)
 void take_sign(u16 amount, u16 price, u16 line, Quantity quantity)
 {
     const i64 typed = cents_at(amount, line);
-    if (quantity < Quantity() && typed > 0 && UnitPrice() < price_at(price, line)) put_cents(amount, line, -typed);
+    if (quantity < Quantity() && typed > 0 && !(price_at(price, line) < UnitPrice())) put_cents(amount, line, -typed);
 }
 
 // On this screen only, not in its record on file.
