@@ -48,6 +48,12 @@ void show(u16 dbcur, u16 line, DMA address, MMD* order, i64 tax_rate)
 
 bool is_marked(u16 line) { return cmpb(fdget(nullptr, p_MARK, line), "X") == 0; }
 
+bool is_typed(u16 line)
+{
+    return std::ranges::any_of(std::array{p_MARK, p_FIRST, p_SECOND, p_THIRD},
+                               [line](u16 column) { return !document::is_blank(document::text_of(column, line)); });
+}
+
 }  // namespace
 
 // All that are open and not confirmed: one that isn't shipped would hide the rest. The broker waits for word of his
@@ -82,7 +88,7 @@ void ship_con_file()
     std::string first;
     u16 reported = 0;
     for (u16 line = 1; *document::text_of(p_ORDER, line); ++line) {
-        if (!is_marked(line) && !document::is_blank(document::text_of(p_MARK, line))) {
+        if (!is_marked(line) && is_typed(line)) {
             ::message(MSGF_TIMED, "Type X where an order has been shipped. Nothing was filed.");
             return krt_rollback();
         }
@@ -122,9 +128,9 @@ void ship_con_file()
 
 void ship_con_quit()
 {
-    bool is_typed = false;
-    for (const u16 column : {p_MARK, p_FIRST, p_SECOND, p_THIRD}) is_typed |= fdlin(nullptr, column) != 0;
-    if (!is_typed || document::user_abandons()) krt_pws()->G_control |= GC_LEAVE;
+    bool is_begun = false;
+    for (u16 line = 1; *document::text_of(p_ORDER, line); ++line) is_begun |= is_typed(line);
+    if (!is_begun || document::user_abandons()) krt_pws()->G_control |= GC_LEAVE;
 }
 
 }  // namespace partners
