@@ -222,30 +222,55 @@ struct CostRuns::History {
     std::map<Line, Worth> later;
 };
 
-// Which processes have made what a process took, and what that was made of. Hardly ever asked.
+// Which processes have made what a process took, and what that was made of. A lot may have hundreds: each is read once.
 struct CostRuns::Makers {
+    struct Process {
+        DMA filed = 0;
+        std::map<DMA, DMA> used = {};  // lots, with their varieties
+    };
     const u16 dbcur;
     std::map<DMA, DMA> processes = {};  // by what names a load
+    std::map<DMA, Process> documents = {};
+    std::map<DMA, std::set<std::pair<DMA, DMA>>> makers = {};  // by lot, in the order of their filing
     std::map<DMA, std::set<DMA>> known = {};
+
+    const Process& read(DMA process)
+    {
+        const auto [found, is_new] = documents.try_emplace(process);
+        const Record document(is_new ? rcred(dbcur, process) : nullptr);
+        if (!document) return found->second;
+        found->second.filed = load_on(document, 0).filed;
+        for (const SeedMove& line : seed_on(document, seed_used))
+            if (line.seed.lot) found->second.used[line.seed.lot] = line.seed.variety;
+        return found->second;
+    }
+
+    const std::set<std::pair<DMA, DMA>>& makers_of(DMA lot, DMA variety)
+    {
+        const auto [found, is_new] = makers.try_emplace(lot);
+        if (is_new)
+            each_move_since(dbcur, {variety, lot}, 0, [&](const SeedMove& move) {
+                if (move.of.slots == &seed_made && move.seed.lot == lot)
+                    found->second.insert({read(move.of.document).filed, move.of.document});
+            });
+        return found->second;
+    }
 
     const std::set<DMA>& before(DMA process)
     {
         const auto [found, is_new] = known.try_emplace(process);
         std::set<DMA>& all = found->second;
-        const Record document(is_new ? rcred(dbcur, process) : nullptr);
-        if (!document) return all;
-        std::set<DMA> makers;
-        for (const SeedMove& used : seed_on(document, seed_used))
-            if (used.seed.lot)
-                each_move_since(dbcur, used.seed, 0, [&](const SeedMove& move) {
-                    if (move.of.slots == &seed_made && move.seed.lot == used.seed.lot) makers.insert(move.of.document);
-                });
-        for (const DMA maker : makers) {
-            const Record other(rcred(dbcur, maker));
-            if (!other || load_on(other, 0).filed >= load_on(document, 0).filed) continue;
-            all.insert(maker);
-            const std::set<DMA>& others = before(maker);
-            all.insert(others.begin(), others.end());
+        std::map<DMA, DMA> until;  // lots, whose makers are there until then
+        for (std::vector<DMA> next(is_new, process); !next.empty();) {
+            const Process& one = read(next.back());
+            next.pop_back();
+            for (const auto& [lot, variety] : one.used) {
+                const auto& its = makers_of(lot, variety);
+                DMA& last = until[lot];
+                for (auto maker = its.lower_bound({last, 0}); maker != its.end() && maker->first < one.filed; ++maker)
+                    if (all.insert(maker->second).second) next.push_back(maker->second);
+                last = std::max(last, one.filed);
+            }
         }
         return all;
     }
