@@ -543,16 +543,18 @@ Delivered delivered(u16 dbcur, DMA stock, DMA without, const std::map<std::strin
         if (!document || is_process || fixget<u16>(document, pi::status) & pi::f_void) continue;
         const Record entry = entry_of(dbcur, document);
         for (const SeedMove& line : seed_on(document, seed_bought)) {
-            const bool is_its = stock_of(dbcur, line.seed) == stock;
-            BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0, stocked(line),
-                              is_its ? loads_on_bill(document, line.of.line) : std::vector<BilledLoad>()};
+            if (stock_of(dbcur, line.seed) != stock) continue;
+            const std::vector<BilledLoad> awaited = loads_on_bill(document, line.of.line);
+            const bool is_waiting = waits(document, line.of.line);
+            if (awaited.empty() && !is_waiting) continue;  // as of nearly all that is bought
+            BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0, stocked(line), awaited};
             for (const BilledLoad& load : billed.awaited) {
                 named.insert(name_of_load(load.load));
                 billed.more -= load.quantity;
             }
-            billed.is_waiting = is_its && waits(document, line.of.line);
+            billed.is_waiting = is_waiting;
             billed.for_others = s8btd(fdget(document, pi::for_others, line.of.line));
-            if (address == without || (billed.awaited.empty() && !billed.is_waiting)) continue;
+            if (address == without) continue;
             if (line.quantity < 0 && !billed.is_waiting)
                 for (const BilledLoad& load : billed.awaited) credited.emplace_back(billed.vendor, load);
             else
