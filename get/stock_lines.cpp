@@ -18,9 +18,10 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
     const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
     for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
         lines.push_back({s8btd(cost), s8btd(quantity), 0, 0, 0, 0});
-    for (u16 n = 1; n <= std::min(count, fdlin(item, rec::inv::stock_paid)); ++n)
-        if (const uchar* paid = fdget(item, rec::inv::stock_paid, n); !ctext(paid).line().empty())
-            lines[n - 1u].paid = s8btd(paid);
+    const u16 told = std::min(count, fdlin(item, rec::inv::stock_paid));
+    const uchar* paid = fdget(item, rec::inv::stock_paid, 1);
+    for (u16 n = 1; n <= told; ++n, paid = fdsub(paid))
+        if (!ctext(paid).line().empty()) lines[n - 1u].paid = s8btd(paid);
     const std::pair<u16, DMA StockLine::*> links[] = {{rec::inv::stock_serial, &StockLine::serial},
                                                       {rec::inv::stock_lot, &StockLine::lot},
                                                       {rec::inv::stock_location, &StockLine::location},
