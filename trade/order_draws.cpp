@@ -108,16 +108,10 @@ struct Sought {  // what a line of an invoice names
 template <class See>
 void see_invoices(u16 dbcur, MMD* order, const OrderKind& kind, See see)
 {
-    static_assert(rec::item_si::order == rec::item_pi::order);
-    const u16 sold = TJ_SALES, bought = TJ_PURCHASE;
-    for (Walk entries(dbcur, gbl->tjix3[dbcur], kind.file == rec::item_so::file ? sold : bought,
-                      rlget(order, kind.party, 1));
-         const DMA at : entries) {
-        const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
-        const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
-        const Record invoice(address ? rcred(dbcur, address) : nullptr);
-        if (invoice && rlget(invoice, rec::item_si::order, 1) == order->MMD_RCD->RCD_mlDMA)
-            see(address, invoice, entry);
+    MMD* const index = kind.file == rec::item_so::file ? gbl->siix2[dbcur] : gbl->piix5[dbcur];
+    for (Walk its(dbcur, index, order->MMD_RCD->RCD_mlDMA); const DMA address : its) {
+        const Record invoice(rcred(dbcur, address)), entry = invoice ? entry_of(dbcur, invoice) : Record();
+        if (entry) see(address, invoice, entry);
     }
 }
 

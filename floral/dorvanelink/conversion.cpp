@@ -119,7 +119,7 @@ DMA Conversion::find_invoice() const
 {
     DMA found = 0;
     u16 latest = 0;
-    for (Walk sales(dbcur, gbl->siix5[dbcur], order_); const DMA at : sales) {
+    for (Walk sales(dbcur, gbl->siix2[dbcur], order_); const DMA at : sales) {
         const Record sold(rcred(dbcur, at));
         constexpr u16 others = item_si::f_layaway | 0x1 | 0x120;  // void ones, and memos
         if (!sold || fixget<u16>(sold, item_si::status) & others) continue;

@@ -192,7 +192,7 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     std::vector<Delivery> all;
     std::vector<DMA> sold;
     int day = 0;
-    std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], sales_order);
+    std::vector<DMA> filed = by_age(dbcur, gbl->siix2[dbcur], sales_order);
     for (const DMA bill : by_age(dbcur, gbl->piix5[dbcur], purchase_order)) filed.push_back(bill);
     std::ranges::sort(filed);
     for (const DMA at : filed) {
@@ -252,7 +252,7 @@ DMA sale_with(u16 dbcur, MMD* invoice)
 
 std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
 {
-    if (!Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return by_age(dbcur, gbl->siix5[dbcur], sale);
+    if (!Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return by_age(dbcur, gbl->siix2[dbcur], sale);
     return parts_with(dbcur, sale);
 }
 
@@ -310,7 +310,7 @@ std::vector<Brought> brought_for(u16 dbcur, MMD* purchase_order)
 
 std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)
 {
-    const std::vector<DMA> sold = by_age(dbcur, gbl->siix5[dbcur], sales_order);
+    const std::vector<DMA> sold = by_age(dbcur, gbl->siix2[dbcur], sales_order);
     std::vector<DMA> bills;
     for (const Delivery& one : deliveries(dbcur, purchase_order, sales_order)) {
         const DMA bill = one.bills.front();

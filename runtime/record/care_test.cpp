@@ -12,6 +12,7 @@
 #include "rec/name.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
+#include "rec/seed_si.h"
 #include "rec/tj.h"
 #include "walk.h"
 #include "platform.h"
@@ -478,6 +479,7 @@ TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
     const DMA address = rcwrtd(db, receipt);
     MMD* invoice = rcalc(db, rec::item_si::file);
     fdput(invoice, rec::item_si::customer_po, 1, "X1");
+    rlput(invoice, rec::seed_si::order, 1, first);
     const DMA invoiced = rcwrtd(db, invoice);
     MMD* contract_of_two = rcalc(db, rec::item_po::file);
     rlput(contract_of_two, rec::item_po::vendor, 1, first);
@@ -490,11 +492,14 @@ TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
     ASSERT_TRUE(krt_commit());
     close();
     change(
-        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4, 22 * 16 + 6, 15 * 16 + 4); "
+        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 2, 19 * 16 + 4, 22 * 16 + 6, 15 * 16 + 4); "
         "update meta set value = 6 where name = 'layout'");
     open();
     const uchar unpaid[64] = {0, 'X', '1'};
     EXPECT_EQ(ixexac(db, gbl->siix4[db], unpaid), invoiced);
+    uchar order[64] = {};
+    std::memcpy(order, &first, sizeof first);
+    EXPECT_EQ(ixexac(db, gbl->siix2[db], order), invoiced);
     for (const char* const mark : {"F0", "B2"}) EXPECT_EQ(find_text(db, gbl->gjix4[db], mark), loaded);
     for (const DMA contract : {first, second}) {
         uchar key[64] = {};

@@ -354,21 +354,17 @@ static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
         if (line.seed.variety) shipped.push_back(line);
 }
 
-static std::set<DMA> invoices_of(u16 dbcur, const std::set<DMA>& varieties)
+static std::set<DMA> invoices_of(u16 dbcur, MMD* order)
 {
     std::set<DMA> invoices;
-    for (const DMA variety : varieties)
-        for (const DMA name : names_of(dbcur, variety))
-            for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) invoices.insert(at);
+    for (Walk all(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : all) invoices.insert(at);
     return invoices;
 }
 
-static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without, DMA also_of = 0)
+static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
 {
-    std::set<DMA> varieties = links_in(order, so::variety);
-    if (also_of) varieties.insert(also_of);
     std::vector<SeedMove> shipped;
-    for (const DMA at : invoices_of(dbcur, varieties))
+    for (const DMA at : invoices_of(dbcur, order))
         if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
             add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
     return shipped;
@@ -388,19 +384,11 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
                                .words = text_in(invoice, si::description, line)});
 }
 
-// Where no seed leads to its invoices, they are among its customer's.
 static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
 {
-    std::set<DMA> invoices = invoices_of(dbcur, links_in(order, so::variety));
-    if (!rllin(order, so::variety)) {
-        const u16 sold = TJ_SALES;
-        for (Walk entries(dbcur, gbl->tjix3[dbcur], sold, rlget(order, so::customer, 1)); const DMA at : entries)
-            if (const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur])); entry)
-                invoices.insert(rlget(entry, rec::tj::document, 1));
-    }
     std::vector<SeedMove> charges;
-    for (const DMA at : invoices)
-        if (at && !without.contains(at)) add_charges(charges, Record(rcredf(dbcur, at, rec::seed_si::file)), order);
+    for (const DMA at : invoices_of(dbcur, order))
+        if (!without.contains(at)) add_charges(charges, Record(rcred(dbcur, at)), order);
     return charges;
 }
 
@@ -452,7 +440,7 @@ static std::vector<i64> ordered_on(MMD* order)
 
 i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in)
 {
-    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {}, variety);
+    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {});
     std::vector<i64> open = ordered_on(order);
     take(dbcur, open, order, shipped);
     i64 beyond = 0;
