@@ -327,6 +327,11 @@ void fill_labels()
             document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
     }
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) prompt(PF_VALUE, column);
+    if (goods.document) {  // the items that had their labels before it are not meant any more
+        document::set_line(p_FROM, 1, "(FIRST)");
+        document::set_line(p_TO, 1, "(LAST)");
+        for (const u16 range : {p_FROM, p_TO}) prompt(PF_VALUE, range);
+    }
     if (!goods.document && !text(p_NUMBER).empty() && !krt_hearing())
         ::message(MSGF_TIMED, text(p_OF_INVOICE) == "X" ? "No invoice has this number"
                                                         : "No order has this number. X at Invoice looks among these.");
