@@ -90,6 +90,33 @@ bool long_process(const fs::path& start)
     return compare(filing, alone, rows.back().size()) <= 3;
 }
 
+// Some was taken before it had come, and hundreds of processes have made more of it since: whoever asks what that costs
+// looks for what was made of itself.
+bool lot_of_many_processes(const fs::path& start)
+{
+    constexpr int processes = 300;
+    const fs::path ours = start.parent_path() / "MANY.APL";
+    fs::copy_file(start, ours);
+    Times filing;
+    sit_down_in(ours, [&](Clerk& clerk) {
+        const auto make = [&](const char* from, const char* to) {
+            clerk.press("clear");
+            clerk.type("PR", 1, "1", "procflag");
+            clerk.type("IF", 1, from, "inventory");
+            clerk.type("QF", 1, "1000000", "quantity");
+            clerk.type("IT", 1, to, "inventory");
+            clerk.type("QT", 1, "1000000", "quantity");
+            file_process(clerk);
+        };
+        for (int n = 0; n < 30; ++n) make("ALF100.Z1", "ALF100.Z2");
+        for (int n = 0; n < processes; ++n) make("ALF100.Z3", "ALF100.Z1");
+        for (int n = 0; n < 5; ++n) filing.take([&] { make("ALF100.Z1", "ALF100.Z3"); });
+    });
+    std::printf("a lot that was short once, made by %d processes: the next one after %.0f ms at work (at most 100)\n",
+                processes, middle(filing.worked));
+    return middle(filing.worked) <= 100;
+}
+
 }  // namespace
 
 int main()
@@ -101,8 +128,9 @@ int main()
         make_lots();
     }));
     File(start).run("pragma wal_checkpoint(truncate)");
-    const bool is_quick = holds([&] { return long_process(start); });
+    const bool is_quick = holds([&] { return long_process(start); }),
+               is_quick_for_many = holds([&] { return lot_of_many_processes(start); });
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!is_quick);
+    _exit(!(is_quick && is_quick_for_many));
 }
