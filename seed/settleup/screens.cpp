@@ -265,9 +265,7 @@ void clear_payments()
 
 static void print_with(const char* form)
 {
-    PWS* const pws = krt_pws();
-    cpn(form, pws->G_arg, 99);
-    pws->launch_run = 1;
+    cpn(form, krt_pws()->G_arg, 99);
     run();
 }
 
