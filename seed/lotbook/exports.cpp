@@ -68,5 +68,6 @@ static const krt_export table[] = {
     SERVICE(62, lot_part),
     SERVICE(63, lot_treatment),
     SERVICE(64, variety_before_lot),
+    SERVICE(65, lot_called),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -128,6 +128,19 @@ const char* lot_part(DMA lot, u16 n)
                   (germinates.empty() ? "" : ", germinates " + germinates));
 }
 
+// Bags that are sold under another name of the variety bear that one.
+const char* lot_called(DMA lot, ctext asked)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const DMA other = find_text(dbcur, gbl->invix1[dbcur], asked);
+    const Record own(rcredf(dbcur, seed_of(lot).variety, gbl->invfile[dbcur])),
+        named(rcredf(dbcur, other, gbl->invfile[dbcur]));
+    if (!own) return result("");
+    const std::string kind = named ? text_in(named, rec::variety::kind) : "";
+    return result(text_in(named ? named : own, rec::variety::name) + " " +
+                  (kind.empty() ? text_in(own, rec::variety::kind) : kind));
+}
+
 const char* lot_treatment(DMA lot)
 {
     const std::string with = said_of(lot, rl::treatment);
