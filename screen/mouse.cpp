@@ -251,11 +251,24 @@ private:
         return result();
     }
 
+    // What a full list's box has left below its last line looks like the next one, and is meant so: the last had been
+    // typed over.
+    bool is_below_lines(prompt_c& p) const
+    {
+        if (!p.group || !(p.action & PA_BY_LINE)) return false;
+        pcoord last;
+        get_display_xywd(0, &p.value_box, p.lines, p.lines, &last);
+        bool is_full = pws->G_fldlin == line;
+        each_column(pws, p.group, [&](u16 i, const prompt_c&) { is_full |= fdlin(nullptr, i) >= line; });
+        return is_full && pws->G_mouse_y > last.y + last.d;
+    }
+
     u16 result()
     {
         if (press() && at(spot)) {
             if (scrolled) return WORKED;
             if (bar(spot)) return NOTHING;
+            if (is_below_lines(*at(spot))) ++line;
             pws->G_prompt = u16(spot);
             pws->G_fldlin = u16(line);
             return CHOSEN;
