@@ -99,11 +99,25 @@ Record priced_by(u16 dbcur, MMD* item)
     return Record(key[0] ? rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]) : nullptr);
 }
 
+u16 price_lines(MMD* table) { return std::max(fdlin(table, inv::price), fdlin(table, inv::price_level)); }
+
 u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
 {
-    for (u16 line = u16(behind + 1); line <= fdlin(table, inv::price_level); ++line)
-        if (!cmpb(fdget(table, inv::price_level, line), level)) return line;
+    for (u16 line = u16(behind + 1); line <= price_lines(table); ++line)
+        if (!cmpb(fdget(table, inv::price_level, line), level) && (*level || !is_blank(fdget(table, inv::price, line))))
+            return line;  // an empty line is nobody's
     return 0;
+}
+
+bool is_for_more(MMD* table, u16 line) { return s8btd(fdget(table, inv::price_break, line)) * cent > one_piece; }
+
+// What ten cost each is no price for one, unless the level has no other.
+u16 line_for_one(MMD* table, ctext level)
+{
+    const u16 first = line_of_level(table, level);
+    u16 line = first;
+    while (line && is_for_more(table, line)) line = line_of_level(table, level, line);
+    return line ? line : first;
 }
 
 UnitPrice price_at(MMD* table, u16 line) { return UnitPrice(s8btd(fdget(table, inv::price, line))); }
@@ -135,22 +149,23 @@ struct Listed {
     u16 base;  // line that says his tax, account and margin
 };
 
-// Whose level has none there, or only from ten on, pays the usual price for one.
+// Whose level has none there pays what the usual one does, or everybody. Where that is only from ten on, or for others, one
+// costs what the card says.
 Listed listed_price(const PriceQuestion& asked, MMD* table, const std::string& level)
 {
-    const auto one_price = [&asked](MMD* of) {  // for everybody
+    const auto one_price = [&asked](MMD* of) {
         return UnitPrice(is_worked_out(asked.item) || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
     };
-    u16 own = line_of_level(table, level.c_str());
-    if (!own) own = line_of_level(table, usual_level(asked.dbcur).c_str());
+    u16 own = line_for_one(table, level.c_str());
+    if (!own) own = line_for_one(table, usual_level(asked.dbcur).c_str());
+    if (!own) own = line_for_one(table, "");
     const u16 first = own ? own : u16(1);
-    const bool is_for_others = !own && !is_blank(fdget(table, inv::price_level, 1)),
-               is_for_more = s8btd(fdget(table, inv::price_break, first)) * cent > one_piece;
-    UnitPrice price = is_for_others || is_for_more ? one_price(table) : UnitPrice();
-    const u16 base = price && is_for_others ? u16(fdlin(table, inv::price) + 1) : first;
+    UnitPrice price = !own || is_for_more(table, own) ? one_price(table) : UnitPrice();
+    const u16 base = price && !own ? u16(price_lines(table) + 1) : first;
     if (!price) price = price_at(table, first);
-    const bool is_free = !price && !is_blank(fdget(table, inv::price, first)),  // nothing is a price, too
-        only_his = own ? line_of_level(table, level.c_str(), own) != 0 : base != first;
+    const bool is_free = !price && !is_blank(fdget(table, inv::price, first));  // nothing is a price, too
+    const u16 his = line_of_level(table, level.c_str());
+    const bool only_his = base != first || (his && line_of_level(table, level.c_str(), his));
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
     const u16 chosen = line_for_quantity(table, level.c_str(), only_his, price, pieces);
     if (chosen) price = price_at(table, chosen);
