@@ -7,6 +7,7 @@
 #include "layouts.h"
 #include "rec/aux.h"
 #include "rec/company.h"
+#include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 
@@ -233,7 +234,23 @@ void PricedLines::price_again(u16 line)
 char PricedLines::usual_tax(u16 line) const
 {
     if (const Record item = item_at(line)) return taxed(terms_, item, answer_for(line, item, counted(line)));
-    return terms_.usual_tax();
+    return is_paid_ahead(rlget(nullptr, c_.p_AC, line)) ? 'N' : terms_.usual_tax();
+}
+
+// A deposit is no sale: what is taken off one for it lowers no tax, and the lines behind it stand elsewhere.
+bool PricedLines::is_paid_ahead(DMA account) const
+{
+    return account_type(m_.dbcur, account) & rec::gl::f_prepayment;
+}
+
+void PricedLines::tax_as_booked(u16 line, const std::function<void()>& book)
+{
+    const bool was_usual = !rlget(nullptr, c_.p_IN, line) && is_taxed_as_usual(line);
+    book();
+    if (!was_usual || is_taxed_as_usual(line)) return;
+    set_line(c_.p_TX, line, "");
+    give_defaults(line);
+    show_total();
 }
 
 GL PricedLines::usual_income(u16 line) const

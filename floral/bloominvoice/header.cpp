@@ -452,11 +452,12 @@ void Invoice::enter_account()
     if (prompt_number == p_.p_TN && !(type & rec::gl::f_receivable))
         message(MSGF_TIMED, "Account is not accounts receivable");
     if (prompt_number == p_.p_AC)
-        put_income(line, account);
+        tax_as_booked(line, [&] { put_income(line, account); });
     else
         put_account(prompt_number, line, account);
     // The next lines are of the same kind.
-    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable)) own_.terms.income = account;
+    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable) && !is_paid_ahead(account.gl))
+        own_.terms.income = account;
 }
 
 // ---- Flags

@@ -44,8 +44,11 @@ void Order::enter_account()
     const bool of_total = column == p_.p_TA;
     GL account;
     if (document::enter_account(*this, account) != Entry::chosen) return;
-    put_account(column, line, account);
-    (of_total ? own_.receivable : own_.terms.income) = account;
+    if (of_total)
+        put_account(column, line, own_.receivable = account);
+    else
+        tax_as_booked(line, [&] { put_account(column, line, account); });
+    if (!of_total && !is_paid_ahead(account.gl)) own_.terms.income = account;
     if (!of_total || account_type(dbcur, account.gl) & rec::gl::f_receivable) return;
     message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
 }

@@ -86,7 +86,7 @@ void CustomerMemo::enter_account()
     if (!is_sale) return;
     const GL now = account_at(p_.p_AC, line);
     put_account(p_.p_AC, line, before);
-    put_income(line, now);
+    tax_as_booked(line, [&] { put_income(line, now); });
 }
 
 // Goods of the invoice come back as they were sold. The same item may stand there more than once: in a kit, where it
