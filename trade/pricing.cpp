@@ -151,21 +151,21 @@ struct Listed {
 
 // Whose level has none there pays what the usual one does, or everybody. Where that is only from ten on, or for others, one
 // costs what the card says.
-Listed listed_price(const PriceQuestion& asked, MMD* table, const std::string& level)
+Listed listed_price(const PriceQuestion& asked, MMD* table, std::string level)
 {
     const auto one_price = [&asked](MMD* of) {
         return UnitPrice(is_worked_out(asked.item) || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
     };
     u16 own = line_for_one(table, level.c_str());
-    if (!own) own = line_for_one(table, usual_level(asked.dbcur).c_str());
-    if (!own) own = line_for_one(table, "");
+    for (const std::string& other : {usual_level(asked.dbcur), std::string()})
+        if (!own && (own = line_for_one(table, other.c_str()))) level = other;  // also for ten
     const u16 first = own ? own : u16(1);
     UnitPrice price = !own || is_for_more(table, own) ? one_price(table) : UnitPrice();
     const u16 base = price && !own ? u16(price_lines(table) + 1) : first;
     if (!price) price = price_at(table, first);
     const bool is_free = !price && !is_blank(fdget(table, inv::price, first));  // nothing is a price, too
     const u16 his = line_of_level(table, level.c_str());
-    const bool only_his = base != first || (his && line_of_level(table, level.c_str(), his));
+    const bool only_his = base != first || level.empty() || (his && line_of_level(table, level.c_str(), his));
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
     const u16 chosen = line_for_quantity(table, level.c_str(), only_his, price, pieces);
     if (chosen) price = price_at(table, chosen);
