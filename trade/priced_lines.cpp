@@ -234,14 +234,17 @@ void PricedLines::price_again(u16 line)
 char PricedLines::usual_tax(u16 line) const
 {
     if (const Record item = item_at(line)) return taxed(terms_, item, answer_for(line, item, counted(line)));
-    return is_paid_ahead(rlget(nullptr, c_.p_AC, line)) ? 'N' : terms_.usual_tax();
+    return is_paid_ahead(line) ? 'N' : terms_.usual_tax();
 }
 
-// A deposit is no sale: what is taken off one for it lowers no tax, and the lines behind it stand elsewhere.
-bool PricedLines::is_paid_ahead(DMA account) const
+// A deposit is no sale, and lowers none where it is taken off.
+bool PricedLines::is_paid_ahead(u16 line) const
 {
-    return account_type(m_.dbcur, account) & rec::gl::f_prepayment;
+    return account_type(m_.dbcur, rlget(nullptr, c_.p_AC, line)) & rec::gl::f_prepayment;
 }
+
+// What follows is a sale again.
+bool PricedLines::takes_off_deposit(u16 line) const { return is_paid_ahead(line) && cents_at(c_.p_XP, line) < 0; }
 
 void PricedLines::tax_as_booked(u16 line, const std::function<void()>& book)
 {

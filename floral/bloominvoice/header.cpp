@@ -456,7 +456,7 @@ void Invoice::enter_account()
     else
         put_account(prompt_number, line, account);
     // The next lines are of the same kind.
-    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable) && !is_paid_ahead(account.gl))
+    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable) && !takes_off_deposit(line))
         own_.terms.income = account;
 }
 

@@ -48,7 +48,7 @@ void Order::enter_account()
         put_account(column, line, own_.receivable = account);
     else
         tax_as_booked(line, [&] { put_account(column, line, account); });
-    if (!of_total && !is_paid_ahead(account.gl)) own_.terms.income = account;
+    if (!of_total && !takes_off_deposit(line)) own_.terms.income = account;
     if (!of_total || account_type(dbcur, account.gl) & rec::gl::f_receivable) return;
     message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
 }
