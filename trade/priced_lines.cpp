@@ -295,7 +295,7 @@ bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
     return has_changed;
 }
 
-// Who pays no tax now may have been taxed when it was ordered, or on the invoice that is copied. Where other goods of it
+// Who pays no tax now may have been taxed when it was quoted or ordered, or on what is copied. Where other goods of it
 // weren't, somebody has said which are.
 void PricedLines::exempt_by_now()
 {
