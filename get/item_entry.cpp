@@ -86,7 +86,7 @@ public:
                     return candidate_;
                 }
                 if (s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return 0;
-                return pick_item(s_, key_);
+                return pick_item(s_, key_, false);
             }
             if (ends_in_star(key_) && !widened_ && is_described()) return pick_item(s_, key_);
             if (!is_certificate_ && next_key()) continue;

@@ -116,7 +116,7 @@ public:
         pws_->G_1control &= ~(GC1_ITEMS_BOX | GC1_ITEMS_CASE);
     }
 
-    DMA run(const uchar* text)
+    DMA run(const uchar* text, bool is_asked_for)
     {
         LookupList list = make_list();
         list_ = &list;
@@ -134,7 +134,7 @@ public:
             cpcat(41, key, "*", nullptr);
         }
         fill(key);
-        return list.choice();
+        return list.empty() && !is_asked_for ? 0 : list.choice();
     }
 
 private:
@@ -348,7 +348,10 @@ private:
 }  // namespace
 
 // Rows are told apart by their value: those below an item carry its address and, above bit 48, a number of their own.
-DMA pick_item(const ItemSearch& search, const uchar* text) { return ItemList(search).run(text) & ((DMA(1) << 48) - 1); }
+DMA pick_item(const ItemSearch& search, const uchar* text, bool is_asked_for)
+{
+    return ItemList(search).run(text, is_asked_for) & ((DMA(1) << 48) - 1);
+}
 
 // Stock is for those who work with goods, be it on one kind of document only.
 static bool may_see_items(PWS* pws)

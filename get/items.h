@@ -31,7 +31,7 @@ constexpr char quantity_mask[] = "###,###,###^##";
 std::string category_filter(PWS* pws);
 bool shares_text(const std::string& a, const std::string& b);  // one holds the other, letter case ignored
 
-DMA pick_item(const ItemSearch& search, const uchar* text);
+DMA pick_item(const ItemSearch& search, const uchar* text, bool is_asked_for = true);
 void show_item_box(const ItemSearch& search, DMA item, const ItemParts& parts);
 
 // A stock line for a wanted quantity: 0 = none was taken; its parts replace the ones given.
