@@ -127,13 +127,22 @@ std::string usual_level(u16 dbcur)
     return text_in(Record(rcone(dbcur, rec::one::company)), rec::company::values, rec::company::l_price_level);
 }
 
+// Whose one costs less has agreed on more than others, and so is what he pays for ten his own.
+bool is_favoured(MMD* table, ctext level, UnitPrice than)
+{
+    const u16 line = line_for_one(table, level);
+    return !is_for_more(table, line) && !is_blank(fdget(table, inv::price, line)) && price_at(table, line) < than;
+}
+
 // Who takes more pays less: the lowest price among those that his quantity reaches.
 u16 line_for_quantity(MMD* table, ctext level, bool only_his, UnitPrice best, Quantity quantity)
 {
+    const UnitPrice for_one = best;
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
-        const uchar* const own_level = fdget(table, inv::price_level, line);
-        if (!is_blank(own_level) && cmpb(own_level, level) && only_his) continue;
+        const ctext own_level = fdget(table, inv::price_level, line);
+        const bool is_others = !is_blank(own_level) && cmpb(own_level, level);
+        if (is_others && (only_his || is_favoured(table, own_level, for_one))) continue;
         const Quantity reached(s8btd(fdget(table, inv::price_break, line)) * cent);
         if (!reached || reached > quantity || price_at(table, line) >= best) continue;
         best = price_at(table, line);
