@@ -99,13 +99,10 @@ Record priced_by(u16 dbcur, MMD* item)
     return Record(key[0] ? rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]) : nullptr);
 }
 
-u16 price_lines(MMD* table) { return std::max(fdlin(table, inv::price), fdlin(table, inv::price_level)); }
-
 u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
 {
-    for (u16 line = u16(behind + 1); line <= price_lines(table); ++line)
-        if (!cmpb(fdget(table, inv::price_level, line), level) && (*level || !is_blank(fdget(table, inv::price, line))))
-            return line;  // an empty line is nobody's
+    for (u16 line = u16(behind + 1); line <= fdlin(table, *level ? inv::price_level : inv::price); ++line)
+        if (!cmpb(fdget(table, inv::price_level, line), level)) return line;
     return 0;
 }
 
@@ -127,22 +124,13 @@ std::string usual_level(u16 dbcur)
     return text_in(Record(rcone(dbcur, rec::one::company)), rec::company::values, rec::company::l_price_level);
 }
 
-// Whose one costs less has agreed on more than others, and so is what he pays for ten his own.
-bool is_favoured(MMD* table, ctext level, UnitPrice than)
-{
-    const u16 line = line_for_one(table, level);
-    return !is_for_more(table, line) && !is_blank(fdget(table, inv::price, line)) && price_at(table, line) < than;
-}
-
 // Who takes more pays less: the lowest price among those that his quantity reaches.
 u16 line_for_quantity(MMD* table, ctext level, bool only_his, UnitPrice best, Quantity quantity)
 {
-    const UnitPrice for_one = best;
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
-        const ctext own_level = fdget(table, inv::price_level, line);
-        const bool is_others = !is_blank(own_level) && cmpb(own_level, level);
-        if (is_others && (only_his || is_favoured(table, own_level, for_one))) continue;
+        const uchar* const own_level = fdget(table, inv::price_level, line);
+        if (!is_blank(own_level) && cmpb(own_level, level) && only_his) continue;
         const Quantity reached(s8btd(fdget(table, inv::price_break, line)) * cent);
         if (!reached || reached > quantity || price_at(table, line) >= best) continue;
         best = price_at(table, line);
@@ -167,14 +155,13 @@ Listed listed_price(const PriceQuestion& asked, MMD* table, std::string level)
     };
     u16 own = line_for_one(table, level.c_str());
     for (const std::string& other : {usual_level(asked.dbcur), std::string()})
-        if (!own && (own = line_for_one(table, other.c_str()))) level = other;  // also for ten
+        if (!own) own = line_for_one(table, (level = other).c_str());
     const u16 first = own ? own : u16(1);
     UnitPrice price = !own || is_for_more(table, own) ? one_price(table) : UnitPrice();
-    const u16 base = price && !own ? u16(price_lines(table) + 1) : first;
+    const u16 base = price && !own ? u16(fdlin(table, inv::price) + 1) : first;
     if (!price) price = price_at(table, first);
-    const bool is_free = !price && !is_blank(fdget(table, inv::price, first));  // nothing is a price, too
-    const u16 his = line_of_level(table, level.c_str());
-    const bool only_his = base != first || level.empty() || (his && line_of_level(table, level.c_str(), his));
+    const bool is_free = !price && !is_blank(fdget(table, inv::price, first)),  // nothing is a price, too
+        only_his = level.empty() || line_of_level(table, level.c_str(), line_of_level(table, level.c_str()));
     const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
     const u16 chosen = line_for_quantity(table, level.c_str(), only_his, price, pieces);
     if (chosen) price = price_at(table, chosen);
