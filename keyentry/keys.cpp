@@ -134,6 +134,7 @@ static void follow_mouse(PWS* pws, const InputEvent& event)
             pws->G_lbuttondown = 1;
             break;
         case MOUSE_RELEASE:
+        case MOUSE_MOVE:  // without a button: it came up over a list that has opened meanwhile
             pws->G_lbuttondown = 0;
             break;
         case MOUSE_RIGHT:
