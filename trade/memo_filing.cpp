@@ -206,6 +206,7 @@ bool Memo::write_own()
         const i64 amount = -stored() * cents_at(pmt.p_XP, line);
         if (const GL account = account_at(pmt.p_AC, line); is_posted(memo, line, amount, account))
             map.add(memo, ledger.line, line, amount, placed_(account));
+        if (ledger.purchases) post_cost_alone(map, moved[line - 1u], amount, placed_(account_at(pmt.p_AC, line)));
         post_goods(map, line, moved[line - 1u]);
     }
     post_totals(map);
