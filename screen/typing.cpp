@@ -48,7 +48,7 @@ static bool is_unheard(const PWS* pws)
 {
     const u16 exit = pws->G_action;
     return exit == EXIT_NONE || exit == EXIT_RIGHT || exit == EXIT_RIGHT_UP || exit == EXIT_RIGHT_DOUBLE ||
-           (exit == EXIT_RELEASE && pws->l_keyhit == MOUSE_DRAG) ||
+           (exit == EXIT_RELEASE && pws->l_keyhit != MOUSE_RELEASE) ||  // also beyond the field's end
            (exit == EXIT_KEY && pws->G_lastkey == KEY_TASK_LINE);
 }
 
