@@ -116,6 +116,18 @@ void after_amount(Journal& m, u16 line)
         go_to(m.pws, p.p_DS, line);
 }
 
+// What the stock is credited with has left it, unless somebody has counted what came.
+void follow_side(const Journal& m, bool is_debit, u16 line)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const i64 quantity = quantity_at(line);
+    if (Journal::started()->gj_ic != GJ_STOCK || !quantity || (quantity > 0) == is_debit) return;
+    const u16 from = is_debit ? p.p_QO : p.p_QU, to = is_debit ? p.p_QU : p.p_QO;
+    if (was_typed(from, line) || !comes_into_stock(m.dbcur, goods_at(line), account_at(p.p_AC, line).gl)) return;
+    set_line(to, line, text_in(nullptr, from, line).c_str());
+    set_line(from, line, "");
+}
+
 void take_side(Journal& m, u16 own, u16 other, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
@@ -126,6 +138,7 @@ void take_side(Journal& m, u16 own, u16 other, u16 line)
         return;
     }
     set_line(other, line, "");
+    follow_side(m, own == p.p_DR, line);
     const Quantity quantity = quantity_at(line);
     if (quantity) {
         put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
