@@ -3,6 +3,7 @@
 #include "client_prices.h"
 #include "../document/doubled_line.h"
 #include "../document/proposals.h"
+#include "party_heads.h"
 #include "sold.h"
 #include "layouts.h"
 #include "rec/aux.h"
@@ -18,12 +19,7 @@ namespace trade
 
 DMA PricedLines::party() const { return rlget(nullptr, c_.p_NM, 0); }
 
-Record PricedLines::customer() const
-{
-    const DMA link = party();
-    const Record name(link ? rcredf(m_.dbcur, link, gbl->namefile[m_.dbcur]) : nullptr);
-    return name ? linked(m_.dbcur, name, rec::name::customer) : Record();
-}
+Record PricedLines::customer() const { return partner_of(m_.dbcur, party(), rec::name::customer); }
 
 void PricedLines::show_one_time_address(u16 address, u16 shown) const
 {

@@ -291,7 +291,7 @@ std::string Invoice::terms_with(DMA name) const
     std::string filed = text_in(invoice, rec::item_si::terms);
     if (filed.empty()) filed = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, rec::item_si::terms_code)));
     if (name == party_of({invoice, own_.entry})) return filed;
-    const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
+    const Record buyer = partner_of(dbcur, name, rec::name::customer);
     constexpr u32 settled = TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
     return buyer && terms_flags(filed.c_str()) & settled ? filed : usual_terms(buyer);
 }
@@ -301,7 +301,7 @@ GL Invoice::account_with(DMA name, int posted, u16 agreed, const GL& usual) cons
     const Filed filed{own_.record, own_.entry};
     const GL his = account_posted(filed, posted, 1);
     if (his.gl && name == party_of(filed)) return his;
-    const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
+    const Record buyer = partner_of(dbcur, name, rec::name::customer);
     return agreed_account(buyer, agreed, usual);
 }
 

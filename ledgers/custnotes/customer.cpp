@@ -98,7 +98,7 @@ void CustomerMemo::show_own()
     if (!filed.entry) return;
     const DMA name = party_of(filed);
     own_.terms.put_usual(own_.company_defaults);
-    own_.terms.read(dbcur, name, linked(dbcur, Record(rcred(dbcur, name)), rec::name::customer));
+    own_.terms.read(dbcur, name, partner_of(dbcur, name, rec::name::customer));
     own_.terms.tax_rate = tax_rate_of(filed.document, own_.terms.tax_rate);
     put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::item_si::tax_line, 1));
     set_account(p_.p_TC, 0, own_.tax);

@@ -102,9 +102,8 @@ bool Bill::refuses()
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
             return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
     }
-    const Record name(own_.record ? nullptr : rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
-    if (const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
-        vendor && !passes_hold(vendor)) {
+    const Record vendor = partner_of(dbcur, own_.record ? 0 : rlget(nullptr, p_.p_NM, 0), rec::name::vendor);
+    if (vendor && !passes_hold(vendor)) {
         pws->G_control |= GC_STAY;
         return true;
     }

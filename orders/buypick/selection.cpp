@@ -114,8 +114,7 @@ std::vector<u16> Selection::links() const
 
 static Agreed agreed_for(u16 dbcur, MMD* order)
 {
-    const Record name = linked(dbcur, order, rec::item_po::vendor);
-    return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
+    return agreed_with(partner_of(dbcur, rlget(order, rec::item_po::vendor, 1), rec::name::vendor));
 }
 
 bool Selection::takes(MMD* order) const { return !billed_when_sent(dbcur, order); }

@@ -2,6 +2,7 @@
 #include "salespick.h"
 #include "../../document/doubled_line.h"
 #include "../../trade/invoices.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sold.h"
 #include "layouts.h"
 #include "printing.h"
@@ -319,8 +320,7 @@ std::string Selection::unpaid_kit(const Picked& picked) const
 // What the invoice's own screen demands or asks a supervisor. There it can still be billed.
 std::string Selection::why_not_to_customer(const Picked& picked) const
 {
-    const Record name(rcredf(dbcur, picked.party(), gbl->namefile[dbcur]));
-    const Record buyer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    const Record buyer = partner_of(dbcur, picked.party(), rec::name::customer);
     if (!buyer) return {};
     const u16 flags = fixget<u16>(buyer, rec::ar::flags);
     if (flags & rec::ar::f_hold) return "is for a customer with a hold on all activity.";
