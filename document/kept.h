@@ -541,6 +541,7 @@ bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed sa
 // What was typed is none of the choices that the prompt lists. Their words count, too, and become the code.
 bool refuses_choice(Kept& m, u16 prompt);
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
+bool is_printed_at_once(char letter);                                      // what has this letter, by that setting
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);
 void file_and_keep(Kept& m);

@@ -619,16 +619,16 @@ bool may_be_filed(Kept& m)
     return false;
 }
 
-static bool is_wanted(const Form& form)
+bool is_printed_at_once(char letter)
 {
     uchar wanted[100];
-    return form.letter && srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(form.letter));
+    return letter && srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(letter));
 }
 
 // A document that did not come out stays filed.
 bool print_if_wanted(const Kept& m, const Form& form, ctext number)
 {
-    if (!is_wanted(form)) return false;
+    if (!is_printed_at_once(form.letter)) return false;
     HotPrint own;
     own.keep(m.pws);
     if (*number) set_hot_print(m.pws, number, HOT_DOCUMENT, m.file());
@@ -690,7 +690,8 @@ void file(Kept& m)
         const bool existing = block.record != nullptr;
         // Whoever files for another program, or wants it on paper, goes on only with what is on file.
         const bool in_background = m.kind.background && wait_for_filing(m) && !krt_hearing();
-        const bool waits = block.savscreen || std::ranges::any_of(m.kind.forms, is_wanted) || opener_waits(m.pws);
+        const bool waits = block.savscreen || std::ranges::any_of(m.kind.forms, is_printed_at_once, &Form::letter) ||
+                           opener_waits(m.pws);
         is_on_file = !in_background || waits;
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
             if (!was_filed_meanwhile(m)) set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");

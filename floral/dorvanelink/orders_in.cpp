@@ -253,11 +253,9 @@ bool OrderIn::has_recipes() const  // cut flowers alone have none
 void OrderIn::print()
 {
     const std::string skipped = setting("DV SKIP PRINT");
-    uchar usual[40];
-    const bool is_printed = srhc(get_pref(nullptr, -1, "PIM", usual), '5') != 0;  // as every order that is filed
     document::set_hot_print(own, number_.c_str(), document::HOT_DOCUMENT, gbl->sofile[dbcur]);
     bool is_whole = true;
-    if (skipped.find('1') == skipped.npos && !is_printed) is_whole &= print_form("iat185");
+    if (skipped.find('1') == skipped.npos && !document::is_printed_at_once('5')) is_whole &= print_form("iat185");
     if (skipped.find('2') == skipped.npos && has_recipes())
         is_whole &= print_form_with("recipe", {{28, 1, number_}, {29, 1, "1"}, {30, 1, "F"}}, "P;RECIPE LIST");
     if (!is_whole) krt_tell_user(("Not all papers of order " + number_ + " are printed.").c_str());

@@ -270,8 +270,7 @@ bool Selection::make(const Picked& picked, Making& made)
 
 void Selection::print()
 {
-    uchar wanted[100];
-    if (srhc(get_pref(nullptr, -1, "PIM", wanted), '4') && !print_form("iat134"))
+    if (is_printed_at_once('4') && !print_form("iat134"))
         tell_for_sure("The invoices are filed, but were not printed.");
 }
 

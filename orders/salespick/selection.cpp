@@ -359,16 +359,14 @@ std::string Selection::why_not(const Picked& picked) const
 // A printer that takes nothing would be told of once an order: what follows is left out, too.
 void Selection::print()
 {
-    uchar wanted[100];
-    get_pref(nullptr, -1, "PIM", wanted);
     std::string missing;
-    if (srhc(wanted, '8') && !print_form("iat115")) missing = "the invoices";
+    if (is_printed_at_once('8') && !print_form("iat115")) missing = "the invoices";
     constexpr struct {
-        uchar letter;
+        char letter;
         const char *answers, *name;
     } lists[] = {{'9', "I1", "the pick lists"}, {'A', "I2", "the packing lists"}};
     for (const auto& [letter, answers, name] : lists) {
-        if (!srhc(wanted, letter)) continue;
+        if (!is_printed_at_once(letter)) continue;
         if (!missing.empty()) missing += std::string(", ") + name;
         for (size_t n = 0; n < packed_.size() && missing.empty(); ++n) {
             const Record record(rcredf(dbcur, packed_[n], gbl->sofile[dbcur]));
