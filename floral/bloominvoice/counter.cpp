@@ -53,10 +53,9 @@ void Invoice::take_discount(u16 column, u16 line)
 {
     if (column == p_.p_XP) take_sign(p_.p_XP, p_.p_UP, line, counted(line));
     const i64 gross = price_of_all(price_at(line), counted(line));
-    i64 off = cents_at(p_.p_UD, line), percent = cents_at(p_.p_DP, line);
+    i64 percent = cents_at(p_.p_DP, line), off = share(gross, percent, whole_share);
     if (column == p_.p_XP) off = gross - cents_at(p_.p_XP, line);
-    const bool is_amount = column == p_.p_UD || column == p_.p_XP;
-    if (!is_amount) off = share(gross, percent, whole_share);
+    if (column == p_.p_UD) off = cents_at(p_.p_UD, line);
     if (column == p_.p_UD && gross < 0) off = -std::abs(off);  // how many come back has the minus already
     const bool is_part = gross && (off < 0) == (gross < 0) && std::abs(off) <= std::abs(gross);
     if (!is_part) off = 0;
@@ -64,7 +63,7 @@ void Invoice::take_discount(u16 column, u16 line)
         for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
         return take_amount(line);
     }
-    if (is_amount && share(gross, percent, whole_share) != off) percent = share(off, whole_share, gross);
+    if (share(gross, percent, whole_share) != off) percent = share(off, whole_share, gross);
     put_cents(p_.p_UD, line, off);
     put_cents(p_.p_DP, line, off ? percent : 0);
     put_cents(p_.p_XP, line, gross - off);

@@ -451,13 +451,10 @@ void Invoice::enter_account()
     }
     if (prompt_number == p_.p_TN && !(type & rec::gl::f_receivable))
         message(MSGF_TIMED, "Account is not accounts receivable");
-    if (prompt_number == p_.p_AC)
-        tax_as_booked(line, [&] { put_income(line, account); });
-    else
-        put_account(prompt_number, line, account);
+    if (prompt_number != p_.p_AC) return put_account(prompt_number, line, account);
+    tax_as_booked(line, [&] { put_income(line, account); });
     // The next lines are of the same kind.
-    if (prompt_number == p_.p_AC && !(type & rec::gl::f_receivable) && !takes_off_deposit(line))
-        own_.terms.income = account;
+    if (!(type & rec::gl::f_receivable) && !takes_off_deposit(line)) own_.terms.income = account;
 }
 
 // ---- Flags

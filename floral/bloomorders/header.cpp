@@ -41,16 +41,16 @@ void Order::enter_account()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    const bool of_total = column == p_.p_TA;
     GL account;
     if (document::enter_account(*this, account) != Entry::chosen) return;
-    if (of_total)
-        put_account(column, line, own_.receivable = account);
-    else
+    if (column != p_.p_TA) {
         tax_as_booked(line, [&] { put_account(column, line, account); });
-    if (!of_total && !takes_off_deposit(line)) own_.terms.income = account;
-    if (!of_total || account_type(dbcur, account.gl) & rec::gl::f_receivable) return;
-    message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
+        if (!takes_off_deposit(line)) own_.terms.income = account;
+        return;
+    }
+    put_account(column, line, own_.receivable = account);
+    if (!(account_type(dbcur, account.gl) & rec::gl::f_receivable))
+        message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
 }
 
 // ---- The customer
