@@ -4,7 +4,6 @@
 #include "orders.h"
 #include "plain_text.h"
 #include "payments.h"
-#include "rec/ap.h"
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/pi.h"

@@ -225,32 +225,30 @@ i64 said_on(u16 line)
     return is_out || is_rest(line) || is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
 }
 
-// Of all that is open.
-i64 discount_on(const Posted& m, const Invoice& invoice, i64 open, i64 percent)
+struct Due {
+    i64 open, percent, discount;
+};
+Due due_on(const Posted& m, const Invoice& invoice)
 {
-    return share(percent, open - freight_of(m, invoice, percent), hundred_percent);
-}
-
-i64 percent_off(const Posted& m, const Invoice& invoice)
-{
-    return std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
+    const i64 open = open_amount(m, payments(), invoice);
+    const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
+    return {open, percent, share(percent, open - freight_of(m, invoice, percent), hundred_percent)};
 }
 
 // As people write a check: for what the bill comes to less its discount, or for several of them.
 bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
 {
-    const i64 open = open_amount(m, payments(), invoice);
-    const i64 discount = discount_on(m, invoice, open, percent_off(m, invoice));
-    return invoice.purchase && open > 0 && (said > open || said == open - discount);
+    const Due due = due_on(m, invoice);
+    return invoice.purchase && due.open > 0 && (said > due.open || said == due.open - due.discount);
 }
 
 // What is out is out, but pays the right bill with that one's own discount.
 void discount_anew(const Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Check::started()->pmt;
-    const i64 net = cents_at(p.p_NA, line), open = open_amount(m, payments(), invoice);
+    const i64 net = cents_at(p.p_NA, line);
+    const auto [open, percent, discount] = due_on(m, invoice);
     if (!invoice.purchase || net <= 0 || open <= 0) return;
-    const i64 percent = percent_off(m, invoice), discount = discount_on(m, invoice, open, percent);
     for (const u16 column : {p.p_AM, p.p_DA}) set_line(column, line, "");
     put_cents(p.p_DP, line, percent);
     if (net >= open - discount) put_worth(m, p.p_AM, line, net + discount);
