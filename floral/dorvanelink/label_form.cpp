@@ -331,10 +331,9 @@ void fill_labels()
         document::set_line(p_FROM, 1, "(FIRST)");
         document::set_line(p_TO, 1, "(LAST)");
         for (const u16 range : {p_FROM, p_TO}) prompt(PF_VALUE, range);
-    }
-    if (!goods.document && !text(p_NUMBER).empty() && !krt_hearing())
-        ::message(MSGF_TIMED, text(p_OF_INVOICE) == "X" ? "No invoice has this number"
-                                                        : "No order has this number. X at Invoice looks among these.");
+    } else if (!text(p_NUMBER).empty() && !krt_hearing())
+        ::message(MSGF_TIMED, is_invoice ? "No invoice has this number"
+                                         : "No order has this number. X at Invoice looks among these.");
 }
 
 i16 count_labels()
