@@ -622,7 +622,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
     const i64 amount = cents_at(p_.p_AM, line);
     bool is_recounted = false;
-    for (const u16 column : {p_.p_QO, p_.p_QR, p_.p_UP})  // ordered in words: ten of them are no ten pounds at that price
+    for (const u16 column : {p_.p_QO, p_.p_UP})  // ordered in words: ten of them are no ten pounds at that price
         if (!before.variety && !is_empty(column, line)) note_typed(column, line);
     if (other_lot) {
         const bool is_known = is_agreed || was_typed(p_.p_UP, line) || was_typed(p_.p_AM, line) ||
