@@ -383,17 +383,29 @@ i64 document_cents(DMA address)
 }
 
 // Where farmers and truckers have entries of their own, each line is posted in its farmer's.
+// Hay houses owe each line of a purchase to somebody of its own.
+static DMA entry_of_line(u16 dbcur, MMD* document, i16 line)
+{
+    if (owes_in_parts(dbcur) && document->MMD_RCD->RCD_fl == gbl->pifile[dbcur])
+        for (const OwedPart& part : parts_of(dbcur, document))
+            if (part.line == line && !part.is_hauling) return part.entry;
+    return rlget(document, POSTED_ENTRIES, 1);
+}
+
+const char* posted_party(ctext posted, i16 line, DMA address, i16 what)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record document(rcred(dbcur, address));
+    return document && sbtol(posted) ? owed_party(entry_of_line(dbcur, document, line), 1, what) : "";
+}
+
 i64 posted_cents(ctext posted, i16 line, DMA address)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record document(rcred(dbcur, address));
     const u16 place = u16(sbtol(posted));
     if (!document || !place || is_void(address)) return 0;
-    DMA entry = rlget(document, POSTED_ENTRIES, 1);
-    if (owes_in_parts(dbcur) && document->MMD_RCD->RCD_fl == gbl->pifile[dbcur])
-        for (const OwedPart& part : parts_of(dbcur, document))
-            if (part.line == line && !part.is_hauling) entry = part.entry;
-    const Record own(rcredf(dbcur, entry, gbl->tjfile[dbcur]));
+    const Record own(rcredf(dbcur, entry_of_line(dbcur, document, line), gbl->tjfile[dbcur]));
     return own ? s8btd(fdget(own, rec::tj::amount, place)) : 0;
 }
 
