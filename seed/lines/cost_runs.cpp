@@ -823,6 +823,15 @@ static Worth part_in(const SeedMove& made, const SeedMove& used, const Worth& wo
     return std::abs(worth_of(made) - alike) <= rounding(made.done.quantity) ? part_of(worth, came_out, went_in) : worth;
 }
 
+// What a count has found is not made of what it misses, unless that lay elsewhere. As an index; none: the size.
+static size_t found_again(u16 dbcur, MMD* process, const std::vector<SeedMove>& made, const Seed& missing)
+{
+    const auto is_it = [&](const SeedMove& found) {
+        return takes_cost(process, found) && stock_of(dbcur, found.seed) == stock_of(dbcur, missing);
+    };
+    return size_t(std::ranges::find_if(made, is_it) - made.begin());
+}
+
 // What came out of it, each by its weight; by what it was worth where somebody has typed that.
 std::vector<Seed> CostRuns::share_out(MMD* process)
 {
@@ -836,17 +845,11 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
     for (const auto& [line, part] : parts_)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
-            size_t own = line.second.second - 1u;
-            if (is_count) {  // what it has found is not made of what it misses, unless that lay elsewhere
-                const auto is_same = [&](const SeedMove& found) {
-                    return takes_cost(process, found) &&
-                           stock_of(dbcur_, found.seed) == stock_of(dbcur_, part.line.seed);
-                };
-                own = size_t(std::ranges::find_if(made, is_same) - made.begin());
-                if (own == made.size()) continue;
-            }
-            Worth& whose = is_count || (is_beside && part.line.seed.lot) ? beside[own] : rest;
-            const Worth more = &whose == &rest ? part.worth : part_in(made[own], part.line, part.worth);
+            const bool has_own = is_beside && (is_count || part.line.seed.lot);
+            const size_t own = is_count ? found_again(dbcur_, process, made, part.line.seed) : line.second.second - 1u;
+            if (has_own && own == made.size()) continue;  // the loss bears it
+            Worth& whose = has_own ? beside[own] : rest;
+            const Worth more = has_own ? part_in(made[own], part.line, part.worth) : part.worth;
             for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += more[i];
             stays |= part.stays;
         }
