@@ -134,7 +134,7 @@ static void follow_mouse(PWS* pws, const InputEvent& event)
             pws->G_lbuttondown = 1;
             break;
         case MOUSE_RELEASE:
-        case MOUSE_MOVE:  // without a button: it came up over a list that has opened meanwhile
+        case MOUSE_MOVE:  // without a button
             pws->G_lbuttondown = 0;
             break;
         case MOUSE_RIGHT:
@@ -194,7 +194,10 @@ bool KeyWait::take_typed(u16& key)
         const bool held = pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0;
         if ((pws->G_6control & GC6_WAIT_BUTTON) && held && pws->kchar_buf[0] < MOUSE_PRESS) return false;
         if (!take_queued_key(pws, typed)) return false;
-        if (is_mouse(typed.code)) follow_mouse(pws, typed);
+        if (is_mouse(typed.code))
+            follow_mouse(pws, typed);
+        else if (GetKeyState(VK_LBUTTON) >= 0)  // it came up over a list that had opened meanwhile
+            pws->G_lbuttondown = 0;
     }
     key = typed.code;
     pws->kctrl = u16(typed.bits | (is_function_key(key) ? KCTRL_FUNCTION : 0));
