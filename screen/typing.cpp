@@ -85,7 +85,7 @@ void Typing::go_on(PWS* pws, u16 at_prompt, u16 at_line)
     const bool goes_on =
         is_interrupted && at_prompt == prompt && at_line == line && ctext(fdget(nullptr, prompt, line)).line() == text;
     is_resumed = goes_on && is_changed && is_untaken;
-    if (!is_resumed) before = ctext(pws->G_old_kout).line();
+    if (!is_resumed) before = ctext(fdget(nullptr, at_prompt, at_line)).line();
     if (!goes_on) return;
     if (is_changed) pws->G_control |= GC_CHANGED;  // also when nothing more is typed
     const prompt_c* p = record_of(pws, prompt);
