@@ -381,6 +381,7 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
             charges.push_back({.seed = {rlget(invoice, si::variety, line)},
                                .quantity = quantity_in(fdget(invoice, si::quantity, line)),
                                .measure = measure_in(invoice, si::unit, si::package, line),
+                               .price = filed_price(fdget(invoice, si::unit_price, line)),
                                .words = text_in(invoice, si::description, line)});
 }
 
@@ -397,8 +398,8 @@ static bool is_charge(MMD* order, u16 line)
     return !rlget(order, so::variety, line) && !is_blank(fdget(order, so::unit_price, line));
 }
 
-// First those that are called as on the order. Work in other words went for a line that no invoice names; seed, for
-// any that has words alone.
+// First those that are called as on the order, and cost as much: each seed has its own tech fee. Work in other words went
+// for a line that no invoice names; seed, for any that has words alone.
 static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 {
     std::vector<i64> left(fdlin(order, so::unit_price));
@@ -411,13 +412,14 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
         left[line - 1u] = quantity_in(fdget(order, count, line)) - trade::decimals_in(fdget(order, so::given_up, line));
         ordered.insert(words_on(line));
     }
-    for (const bool is_named : {true, false})
+    for (const auto& [is_named, at_its_price] : {std::pair{true, true}, {true, false}, {false, false}})
         for (SeedMove& one : charges)
             for (u16 line = 1; line <= left.size(); ++line) {
                 i64& its = left[line - 1u];
                 const std::string words = words_on(line);
                 const bool is_for_another = !one.seed.variety && charged.contains(words);
                 if (is_named ? words != one.words : ordered.contains(one.words) || is_for_another) continue;
+                if (at_its_price && filed_price(fdget(order, so::unit_price, line)) != one.price) continue;
                 const uchar unit = ordered_in(order, line).unit;
                 const i64 taken = unit && unit != one.measure.unit && one.quantity
                                       ? its
