@@ -61,7 +61,7 @@ void Memo::enter_account()
     const u32 type = fixget<u32>(record, rec::gl::type);
     if (!allows_account(column, type)) return refuse_account(*this, column, line);
     put_account(column, line, account);
-    const u32 owed_on = ledger.purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    const u32 owed_on = rec::gl::f_prepayment | (ledger.purchases ? rec::gl::f_payable : rec::gl::f_receivable);
     if (column == pmt.p_AC && !(type & owed_on) && !comes_into_stock(dbcur, linked_goods(pmt.p_IN, line), account.gl))
         block.line_account = account;
 }

@@ -233,14 +233,11 @@ char PricedLines::usual_tax(u16 line) const
     return is_paid_ahead(line) ? 'N' : terms_.usual_tax();
 }
 
-// A deposit is no sale, and lowers none where it is taken off.
+// A deposit is no sale, and lowers none where it is taken off. What follows on the next line is a sale again.
 bool PricedLines::is_paid_ahead(u16 line) const
 {
     return account_type(m_.dbcur, rlget(nullptr, c_.p_AC, line)) & rec::gl::f_prepayment;
 }
-
-// What follows is a sale again.
-bool PricedLines::takes_off_deposit(u16 line) const { return is_paid_ahead(line) && cents_at(c_.p_XP, line) < 0; }
 
 void PricedLines::tax_as_booked(u16 line, const std::function<void()>& book)
 {

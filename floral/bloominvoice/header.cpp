@@ -454,7 +454,7 @@ void Invoice::enter_account()
     if (prompt_number != p_.p_AC) return put_account(prompt_number, line, account);
     tax_as_booked(line, [&] { put_income(line, account); });
     // The next lines are of the same kind.
-    if (!(type & rec::gl::f_receivable) && !takes_off_deposit(line)) own_.terms.income = account;
+    if (!(type & rec::gl::f_receivable) && !is_paid_ahead(line)) own_.terms.income = account;
 }
 
 // ---- Flags

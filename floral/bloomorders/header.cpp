@@ -45,7 +45,7 @@ void Order::enter_account()
     if (document::enter_account(*this, account) != Entry::chosen) return;
     if (column != p_.p_TA) {
         tax_as_booked(line, [&] { put_account(column, line, account); });
-        if (!takes_off_deposit(line)) own_.terms.income = account;
+        if (!is_paid_ahead(line)) own_.terms.income = account;
         return;
     }
     put_account(column, line, own_.receivable = account);
