@@ -155,6 +155,16 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
     propose_live_factor(line);
 }
 
+// Somebody had typed it in another measure.
+bool BoughtSeed::was_converted(const Seed& seed, const Measure& now, u16 line) const
+{
+    const u16 price = seed_columns().price;
+    return Remeasured::price(seed, price, line, price_at(price, line), now).was_converted() ||
+           std::ranges::any_of(seed_columns().quantities, [&](u16 column) {
+               return Remeasured::quantity(seed, column, line, quantity_in(text_of(column, line)), now).was_converted();
+           });
+}
+
 // Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds. Its bags may be others,
 // unless somebody has said in which ones they came.
 bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& before, u16 line, bool has_bags)
@@ -163,13 +173,9 @@ bool BoughtSeed::recount(const Seed& was, const Seed& seed, const Measure& befor
     const std::optional<i64> one = converted(seed, one_piece, before, now);
     if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
     // What thousands of seeds weigh says nothing of others: as many were meant, unless that is what pounds had become.
-    const u16 price = seed_columns().price;
-    const auto were_pounds = [&](u16 column) {
-        return Remeasured::quantity(was, column, line, quantity_in(text_of(column, line)), before).was_converted();
-    };
-    if (counts_seeds(before.unit) && !is_same_variety(m_.dbcur, was.variety, seed.variety) &&
-        converted(was, one_piece, before, now) != one && std::ranges::none_of(seed_columns().quantities, were_pounds) &&
-        !Remeasured::price(was, price, line, price_at(price, line), before).was_converted())
+    const bool is_other = !is_same_variety(m_.dbcur, was.variety, seed.variety);
+    if (is_other && counts_seeds(before.unit) && converted(was, one_piece, before, now) != one &&
+        !was_converted(was, before, line))
         return false;
     for (const u16 column : seed_columns().quantities) {
         if (is_empty(column, line)) continue;

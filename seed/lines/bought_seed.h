@@ -78,6 +78,7 @@ protected:
     void store_bulk(MMD* document, MMD* before, u16 last_line) const;  // before: as it was filed last, or null
 
 private:
+    bool was_converted(const Seed& seed, const Measure& now, u16 line) const;
     void count_alive(u16 line, i64 factor, bool on);
     void convert_cost(u16 line, const Measure& from, const Measure& to);
     void count_in(u16 line, const Measure& before, const Measure& now);
