@@ -1196,7 +1196,9 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
     }
     own.before = costs_of(came, takings);
     own.is_taken_anew = false;
-    if (is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
+    const Heap left = heap_of(dbcur_, seed);  // what comes back costs what it did, though the lot got dearer since
+    const bool has_rest = !left.quantity && left.worth != Worth{};
+    if (has_rest || is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
 }
 
 bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now)

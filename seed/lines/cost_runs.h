@@ -207,7 +207,8 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
 // What comes back costs what it left at, where its invoice is known. Else it costs what its lot does; a new one, what such
 // seed usually does.
 void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
-// Others have sold more of a lot than there was. What a sale no longer takes is theirs, until it takes that again.
+// Others have sold more of a lot than there was. What a sale no longer takes is theirs, until it takes that again. They
+// have the rest of the cost, too, once the lot is empty.
 bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now);
 // An invoice on which another lot is typed by now: what came back of it costs what that does.
 bool sell_anew(u16 dbcur, MMD* invoice, const std::vector<SeedMove>& before);
