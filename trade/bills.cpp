@@ -45,7 +45,6 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
         now.push_back(line.goods);
         if (is_posted(bill, number, line.amount, line.account))
             map.add(bill, rec::item_pi::line, number, line.amount, with_centres(centres, line.account));
-        post_cost_alone(map, line.goods, line.amount, with_centres(centres, line.account));
     }
     if (!exchange_goods(before, now)) return false;
     store_goods(bill, received_slots, now);

@@ -773,16 +773,6 @@ void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots,
     });
 }
 
-void post_cost_alone(JournalMap& map, const Goods& goods, i64 amount, const GL& account)
-{
-    const u16 dbcur = get_thread_dbcur();
-    if (DatabaseIsSeedCompany() || goods.quantity || !amount || account.job) return;
-    if (!comes_into_stock(dbcur, goods, account.gl)) return;
-    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
-    map.add(amount, account_of_item(item, cost_account, Record(rcone(dbcur, rec::one::company)), goods, account));
-    map.add(-amount, account);
-}
-
 void MovingDocument::post_further(JournalMap& map) const
 {
     if (const GoodsSlots* const slots = goods_slots()) post_cost_of_sales(map, block.record, *slots, centres_of(*this));

@@ -112,8 +112,6 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
                         const std::function<GL(u16 line)>& where);
 void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres);
-// A vendor's money for goods that stay where they are leaves the stock as it is, too: such goods have cost that.
-void post_cost_alone(JournalMap& map, const Goods& goods, i64 amount, const GL& account);
 bool take_back_all(const std::vector<Goods>& lines);
 // The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
 // would else change what the stock costs. Those of a void document move again as they had.

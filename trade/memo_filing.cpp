@@ -5,6 +5,7 @@
 #include "party_heads.h"
 #include "sold.h"
 #include "rec/name.h"
+#include "rec/one.h"
 
 namespace trade
 {
@@ -172,6 +173,18 @@ void Memo::store_terms(const Invoice& corrected)
     fdput(block.record, ledger.terms, 0, cvterms(1, "", &terms, text, sizeof text));
     const u16 day = corrected ? corrected.due() : dttos(get_duedate(&terms, cpn(text_of(pmt.p_DT), due, 9)));
     fixput<u16>(block.record, ledger.due, day);
+}
+
+// A vendor's money for goods that stay where they are leaves the stock as it is, too: they have cost less. What he bills
+// before it comes is on its way there instead.
+static void post_cost_alone(JournalMap& map, const Goods& goods, i64 amount, const GL& account)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (DatabaseIsSeedCompany() || goods.quantity || !amount || account.job) return;
+    if (!comes_into_stock(dbcur, goods, account.gl)) return;
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    map.add(amount, account_of_item(item, cost_account, Record(rcone(dbcur, rec::one::company)), goods, account));
+    map.add(-amount, account);
 }
 
 bool Memo::write_own()
