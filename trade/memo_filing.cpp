@@ -219,8 +219,11 @@ bool Memo::write_own()
         const i64 amount = -stored() * cents_at(pmt.p_XP, line);
         if (const GL account = account_at(pmt.p_AC, line); is_posted(memo, line, amount, account))
             map.add(memo, ledger.line, line, amount, placed_(account));
-        if (ledger.purchases) post_cost_alone(map, moved[line - 1u], amount, placed_(account_at(pmt.p_AC, line)));
-        post_goods(map, line, moved[line - 1u]);
+        const Goods& own = moved[line - 1u];
+        const auto never_came = [&own](const Goods& billed) { return billed.item == own.item && !billed.quantity; };
+        if (ledger.purchases && std::ranges::none_of(invoiced, never_came))
+            post_cost_alone(map, own, amount, placed_(account_at(pmt.p_AC, line)));
+        post_goods(map, line, own);
     }
     post_totals(map);
     add_fund_lines(dbcur, map, block.company_defaults, memo);
