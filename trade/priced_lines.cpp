@@ -288,19 +288,6 @@ bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
     return has_changed;
 }
 
-// Who pays no tax now may have been taxed when it was quoted or ordered, or on what is copied. Where other goods of it
-// weren't, somebody has said which are.
-void PricedLines::exempt_by_now()
-{
-    if (terms_.taxable != 'N') return;
-    terms_.taxable = 'Y';
-    bool was_taxed = true;
-    for (u16 line = 1; line <= lines(); ++line)
-        was_taxed &= !rlget(nullptr, c_.p_IN, line) || text_of(c_.p_TX, line)[0] != 'N' || usual_tax(line) == 'N';
-    if (was_taxed) return void(tax_elsewhere([this] { terms_.taxable = 'N'; }));
-    terms_.taxable = 'N';
-}
-
 std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 {
     std::vector<UsualLine> usual(lines());

@@ -139,7 +139,6 @@ protected:
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void tax_as_booked(u16 line, const std::function<void()>& book);  // to the account that was typed
     bool is_paid_ahead(u16 line) const;
-    void exempt_by_now();
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     virtual GL usual_income(u16 line) const;

@@ -252,7 +252,10 @@ void Invoice::keep_copy()
     if (!keeps_rate_)
         own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0),
                                     dttos(text_of(p_.p_DT)));
-    exempt_by_now();
+    if (own_.terms.taxable == 'N') {  // he may have been taxed then
+        own_.terms.taxable = 'Y';
+        tax_elsewhere([this] { own_.terms.taxable = 'N'; });
+    }
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     show_totals(was_typed);
 }

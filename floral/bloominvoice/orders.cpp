@@ -346,7 +346,6 @@ void Invoice::tax_as_ordered(DMA place)
     own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), place, 0);
     own_.terms.tax_rate = rate;
     tax_elsewhere([this] { read_tax_of_place(); });
-    exempt_by_now();
 }
 
 void Invoice::enter_order()

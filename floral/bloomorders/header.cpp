@@ -223,7 +223,6 @@ void Order::take_quote(DMA quote)
     set(p_.p_FL, "");
     set_link(p_.p_QT, 0, number.c_str(), quote);
     tax_elsewhere([this] { read_tax(); });
-    exempt_by_now();
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)  // quotes don't say who grows and ships it
         if (const Record item = item_at(line)) find_sources(line, item);
     share_out_ordered();

@@ -238,8 +238,6 @@ void Order::keep_copy()
     set(p_.p_SD, own_.dateS);
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    exempt_by_now();
-    show_total();
 }
 
 // ---- From file

@@ -152,8 +152,6 @@ void Quote::keep_copy()
     set(p_.p_FL, "5");
     set(p_.p_NC, own_.dateS);
     set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
-    exempt_by_now();
-    show_total();
 }
 
 // ---- From file

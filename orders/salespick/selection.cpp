@@ -126,7 +126,6 @@ Picked Selection::take_order(MMD* order)
     read_customer();
     set(p_.p_DT, text_of(p_.p_DI));
     take_ordered_lines(order);
-    exempt_by_now();
     totals();  // what is left of a kit that is sold by its parts may cost less than a whole one
     if (!own_.parts_told && !lines_without_parts().empty()) {
         own_.parts_told = 1;
