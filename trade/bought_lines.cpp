@@ -87,7 +87,8 @@ void BoughtLines::follow(u16 column, u16 line)
     const bool is_sum =
         column == bought_columns().amount || (counts && was_typed_before(bought_columns().amount, line));
     const bool tells_cost = amount && column != bought_columns().words && (is_sum || !has_price);
-    if (tells_cost) put_price_for(bought_columns().cost, line, amount, quantity ? quantity : one_piece);
+    const uchar* const ordered = text_of(bought_columns().run.first, line);
+    if (tells_cost) put_price_for(bought_columns().cost, line, amount, paid_for(quantity, ordered));
     // An order keeps what one costs, not what they come to.
     if (column != bought_columns().words && (!tells_cost || is_ordered())) show_amount(line);
     const bool needs_account = is_named || cents_at(bought_columns().amount, line);

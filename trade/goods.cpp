@@ -592,6 +592,12 @@ const Ending* MovingDocument::choose_ending()
 i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : s8btd(rshift(text, 4)); }
 Quantity quantity_in(const uchar* text) { return is_blank(text) ? one_piece : Quantity(decimals_in(text)); }
 
+Quantity paid_for(Quantity counted, const uchar* ordered)
+{
+    const Quantity all = counted ? counted : quantity_in(ordered);
+    return all ? all : one_piece;
+}
+
 std::string quantity_text(i64 quantity)
 {
     std::string text = std::to_string(std::abs(quantity) + one_piece);  // a piece more keeps the zeros behind the point

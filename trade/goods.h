@@ -74,6 +74,7 @@ std::string part_is_required(const Goods&, const char* refusal = "Auxiliary reco
 bool lacks_certificate(const Goods&);  // which gift certificate is sold, or pays
 
 Quantity quantity_in(const uchar* text);  // as typed, with its point; an empty one is one piece
+Quantity paid_for(Quantity counted, const uchar* ordered);  // by an amount: all, while none have come or gone
 i64 decimals_in(const uchar* text);       // 4 of them, of whatever it says; an empty one says 0
 std::string quantity_text(i64 quantity);
 

@@ -54,7 +54,7 @@ void PricedLines::price_from_amount(u16 line)
 {
     const Quantity quantity = counted(line);
     take_sign(c_.p_XP, c_.p_UP, line, quantity);
-    put_exact_price(c_.p_UP, line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
+    put_exact_price(c_.p_UP, line, price_of_one(cents_at(c_.p_XP, line), paid_for(quantity, text_of(c_.p_QO, line))));
 }
 
 void PricedLines::take_amount(u16 line)
