@@ -46,7 +46,7 @@ static void store_line(Edit& e, u16 pmt, int line, const std::string& text, Else
 static void tell_changes(Edit& e, const Elsewhere& changed)
 {
     if (changed.lines.empty()) return;
-    redisplay();  // a list of what may be meant opens below its line
+    redisplay();               // a list of what may be meant opens below its line
     int moved = 0, above = 0;  // by how much the lines that follow have moved, and the cursor's own
     const auto own = std::to_array(e.pws->G_old_kout);
     const auto keep = [](u16 pmt, u16 line, const std::string& text) {  // a line above may have been balanced on it

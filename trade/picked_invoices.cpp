@@ -43,8 +43,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
             for (const DMA link : picked.links[place_in_block]) t.address(link);
     };
     const auto along = [this](std::set<DMA>& links) { add_moved_along(dbcur, links); };
-    if (!touched.hold(dbcur, list, along, false))
-        return {locked_by(krt_locked_by(), "", named.c_str()), false};
+    if (!touched.hold(dbcur, list, along, false)) return {locked_by(krt_locked_by(), "", named.c_str()), false};
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
     // Another customer or price counts as much as what is still open, and a standing order looks the same each time.
     if (!order || std::to_string(order->MMD_age) != text(picked, picks.places.version))

@@ -154,8 +154,8 @@ Listed listed_price(const PriceQuestion& asked, MMD* table, std::string level)
         return UnitPrice(is_worked_out(asked.item) || is_worked_out(of) ? 0 : fixget<i64>(of, inv::base_price));
     };
     u16 own = line_for_one(table, level.c_str());
-    for (const std::string& other : {usual_level(asked.dbcur), std::string()})
-        if (!own) own = line_for_one(table, (level = other).c_str());
+    if (!own) own = line_for_one(table, (level = usual_level(asked.dbcur)).c_str());
+    if (!own) own = line_for_one(table, (level = "").c_str());
     const u16 first = own ? own : u16(1);
     UnitPrice price = !own || is_for_more(table, own) ? one_price(table) : UnitPrice();
     const u16 base = price && !own ? u16(fdlin(table, inv::price) + 1) : first;

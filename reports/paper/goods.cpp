@@ -383,7 +383,6 @@ i64 document_cents(DMA address)
 }
 
 // Where farmers and truckers have entries of their own, each line is posted in its farmer's.
-// Hay houses owe each line of a purchase to somebody of its own.
 static DMA entry_of_line(u16 dbcur, MMD* document, i16 line)
 {
     if (owes_in_parts(dbcur) && document->MMD_RCD->RCD_fl == gbl->pifile[dbcur])

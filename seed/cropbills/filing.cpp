@@ -685,17 +685,16 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
-// What comes on the bill itself has its freight there, whatever had come into the lot before: but for the rest of a load that a
-// receiver has brought.
+// What comes on the bill itself has its freight there, whatever had come into the lot before.
 seed::Came SeedBill::brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const
 {
-    if (!received_of(seed).empty()) return {};
     seed::Came own;
+    const DMA stock = seed::stock_of(dbcur, seed);
     const seed::When load{own_.address ? own_.address : seed::being_filed, 0, dttos(text_of(p_.p_DT))};
     for (u16 line = 1; line <= lines.size(); ++line)
         if (const SeedMove& its = lines[line - 1u]; its.seed.variety && its.quantity > 0 &&
                                                     !(flags_on(bill, line) & f_not_here) &&
-                                                    seed::stock_of(dbcur, its.seed) == seed::stock_of(dbcur, seed))
+                                                    seed::stock_of(dbcur, its.seed) == stock)
             own[load] += stocked(its);
     return own;
 }
@@ -722,8 +721,9 @@ static seed::Came last_loads(const seed::Came& came, i64 quantity)
 seed::Came SeedBill::received_of(const Seed& seed) const
 {
     seed::Came own;
+    const DMA stock = seed::stock_of(dbcur, seed);
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (stock_on(line) == seed::stock_of(dbcur, seed))
+        if (stock_on(line) == stock)
             for (const seed::Unbilled& part : received_on_line(line)) own[part.load] += part.quantity;
     return own;
 }
@@ -852,9 +852,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
                                          received);
             continue;
         }
-        seed::Came came = brought_along(bill, now, seed);
+        const seed::Came received = received_of(seed);
+        // The rest of a load that a receiver has brought has its freight there.
+        seed::Came came = received.empty() ? brought_along(bill, now, seed) : seed::Came();
         if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
-        if (came.empty()) came = received_of(seed);
+        if (came.empty()) came = received;
         if (came.empty()) {
             came = runs.came_to(seed, spread_over(1, now[line - 1u].shares));  // truckers' bills may be late
             came = last_loads(came.empty() ? runs.came_to(seed) : came, std::abs(stocked(now[line - 1u])));

@@ -354,17 +354,10 @@ static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
         if (line.seed.variety) shipped.push_back(line);
 }
 
-static std::set<DMA> invoices_of(u16 dbcur, MMD* order)
-{
-    std::set<DMA> invoices;
-    for (Walk all(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : all) invoices.insert(at);
-    return invoices;
-}
-
 static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
 {
     std::vector<SeedMove> shipped;
-    for (const DMA at : invoices_of(dbcur, order))
+    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
         if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
             add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
     return shipped;
@@ -388,7 +381,7 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
 static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
 {
     std::vector<SeedMove> charges;
-    for (const DMA at : invoices_of(dbcur, order))
+    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
         if (!without.contains(at)) add_charges(charges, Record(rcred(dbcur, at)), order);
     return charges;
 }
