@@ -334,6 +334,23 @@ void Process::charge_line(u16 line, bool is_fresh)
     show_charges();
 }
 
+// Charged for all that went in, or came out, it is so for what that turns out to be: pounds are corrected where they stand,
+// and a copy is made for the next ones.
+void Process::follow_weighed()
+{
+    if (!on_screen(p_.p_CW)) return;
+    for (const Side* const side : {&in, &out}) {
+        i64& weighed = own_.weighed[side == &out];
+        const i64 now = pounds_on(*side), before = std::exchange(weighed, now ? now : weighed);
+        if (!now || !before || now == before || (side == &out && before == own_.weighed[0])) continue;
+        for (u16 line = 1; line <= fdlin(nullptr, p_.p_CW); ++line) {
+            if (number_in(p_.p_CW, line) != before) continue;
+            put(p_.p_CW, now, line);
+            if (!was_typed(p_.p_CC, line)) charge_line(line);
+        }
+    }
+}
+
 void Process::enter_charge()
 {
     if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;

@@ -48,6 +48,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 receivers_have_costs, docks_moisture;
     i64 was_clean;       // before a load was taken for safflower
     i64 later_left;      // of what the journal has charged on it
+    i64 weighed[2];      // pounds that went in and came out when their charge was last reckoned
     u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
     seed::FormerPeriods former;
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
@@ -293,6 +294,7 @@ private:
     void put_clean_load(u16 line, i64 before, i64 now) const;
     i64 pounds_on(const Side& side) const;
     void show_cleaned() const;
+    void follow_weighed();
     void forget_cleaned() const;
     void take_cleaned(u16 column);
     void charge_screenings();

@@ -195,6 +195,7 @@ void Process::follow_lines()
 {
     follow_values();
     show_cleaned();
+    follow_weighed();
     follow_owed();
 }
 

@@ -246,6 +246,7 @@ void Process::show_tests() const
 void Process::shown()
 {
     const bool is_still = stands_still(typed_status(*this));
+    std::ranges::fill(own_.weighed, 0);
     for (u16 line = 1; on_screen(p_.p_CA) && !is_still && line <= rllin(own_.record, pr::out_variety); ++line)
         if (rlget(own_.record, pr::out_variety, line))
             set_line(p_.p_CA, line, seed::name_of_load(seed::load_on(own_.record, line)).c_str());
@@ -286,6 +287,7 @@ void Process::shown()
                 std::to_string(s8btd(text_of(p_.p_TI)) - s8btd(text_of(p_.p_DI)) - s8btd(text_of(p_.p_SC))).c_str());
         find_typed_charges();
         show_charges();
+        follow_weighed();
     }
 }
 

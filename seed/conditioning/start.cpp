@@ -403,6 +403,7 @@ void Process::put_defaults()
 {
     own_.answers[0] = 0;
     own_.was_clean = 0;
+    std::ranges::fill(own_.weighed, 0);
     if (is_on(Plant::compose)) set(p_.p_PR, "CMP");
     propose_days();
     if (on_screen(p_.p_TG)) propose_charge_accounts();
