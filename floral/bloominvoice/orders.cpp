@@ -185,9 +185,10 @@ void Invoice::take_order_head(MMD* order, DMA former)
         if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text && !stays(prompt_number))
             fdput(nullptr, prompt_number, 0, text);
     show_one_time_address(p_.p_OO, p_.p_POUND);
+    // Whoever fetches it at the counter takes it along, and it was sold by whoever took the order.
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, relation);
-            name && on_screen(prompt_number) && !is_rung_up() && !stays(prompt_number))
+            name && on_screen(prompt_number) && !(is_rung_up() && relation == so::ship_to) && !stays(prompt_number))
             set_name(prompt_number, 0, name);
     const bool is_standing = !is_blank(fdget(order, so::cycle, 1));
     const std::tuple<u16, int, bool> days[] = {{p_.p_SD, so::ship_date, true}, {p_.p_OD, so::date, !is_standing}};
