@@ -608,13 +608,15 @@ std::string Resolver::translated(const std::string& text, Use use)
 
 // ---- The whole form
 
-// The file whose records reach most of what the report names. The first one named wins a tie.
+// The file whose records reach most of what the report names. Of an order an item knows the number, but not which of its
+// lines is meant: how many are open is asked of the order. Otherwise the first one named wins a tie.
 void Resolver::choose_select_file()
 {
     select_file_ = capitals(trimmed(report_.at(rgp_select_file)));
     if (!select_file_.empty()) return;
     std::vector<std::string> named;
     std::set<std::string> wanted;
+    std::map<std::string, size_t> figures_of_lines;
     const auto collect = [&](const Lines& lines, std::initializer_list<u16> prompts) {
         for (const u16 prompt : prompts)
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
@@ -627,6 +629,9 @@ void Resolver::choose_select_file()
                     if (of == reference.npos) continue;
                     const std::string file = trimmed(reference.substr(of + 4));
                     if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
+                    const Variable* const value = names_.find(file, trimmed(reference.substr(0, of)));
+                    if (value && value->is_multi && value->is_number() && names_.find(file, "LINE TOTAL"))
+                        ++figures_of_lines[file];
                 }
             }
     };
@@ -634,11 +639,13 @@ void Resolver::choose_select_file()
                       rgp_start_index_data, rgp_end_index_data});
     for (const Lines& subtotal : report_.subtotals)
         collect(subtotal, {rgp_sub_break_data, rgp_sub_target_data, rgp_sub_data_item});
-    size_t fewest = named.size() + 1;
+    std::pair<size_t, size_t> fewest(named.size() + 1, 0);
     for (const std::string& candidate : named) {
-        const size_t misses = size_t(std::count_if(named.begin(), named.end(), [&](const std::string& file) {
-            return names_.path_between(candidate, file).empty();
-        }));
+        std::pair<size_t, size_t> misses;
+        for (const std::string& file : named) {
+            misses.first += names_.path_between(candidate, file).empty();
+            if (file != candidate) misses.second += figures_of_lines[file];
+        }
         if (misses >= fewest) continue;
         fewest = misses;
         select_file_ = candidate;
