@@ -233,7 +233,9 @@ by_number:)";
 constexpr char walk_once[] = R"(run_report:
 ini_report()
 <begin of walk>
-call document)";
+<begin of pages>
+call document
+<end of pages>)";
 
 constexpr char walk_names[] = R"-(run_report:
 ini_report()
@@ -320,6 +322,7 @@ std::string program_of(const form_text& form)
     text += frame;
     if (form.is_labels) text += labels_frame;
     if (has_pages) text += pages_frame;
+    const std::string begin_of_pages = has_pages ? "sheet_page = 0: sheet_right = 74: sheet_goes_on = 1\n" : "";
     const std::pair<std::string, std::string> places[] = {
         {"<walk>", form.is_own_walk     ? walk_once
                    : form.is_of_names() ? walk_names
@@ -332,8 +335,9 @@ std::string program_of(const form_text& form)
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
         {"<head>\n", form.has("head") ? "call head\n" : ""},
         {"<foot>\n", form.has("foot") ? "call foot\n" : ""},
-        {"<begin of sheet>\n", std::string(form.is_of_names() ? "" : "shown(this)\n") +
-                                   (has_pages ? "sheet_page = 0: sheet_right = 74: sheet_goes_on = 1\n" : "")},
+        {"<begin of sheet>\n", std::string(form.is_of_names() ? "" : "shown(this)\n") + begin_of_pages},
+        {"<begin of pages>\n", begin_of_pages},
+        {"\n<end of pages>", has_pages ? "\nif _ROW # 0 sheet_goes_on = 0: formfeed(1)" : ""},
         {"<end of sheet>\n", form.is_labels ? ""
                              : has_pages    ? "sheet_goes_on = 0: formfeed(1)\n"
                                             : "formfeed(1)\n"},
