@@ -218,7 +218,7 @@ void OrderPicks::make_invoices()
     std::string next(ctext(text_of(pmt.p_SI)).line()), first, last;
     std::erase(next, ' ');
     const std::string wished = next;
-    std::string why_not;
+    std::string why_not, gone;  // of the first one that stays, and of the first one that doesn't
     bool is_broken_off = false, is_over = false;
     size_t made = 0;
     reset_ctrlc();
@@ -233,7 +233,8 @@ void OrderPicks::make_invoices()
             const bool stays = !outcome.was_changed || list_anew(picked);
             if (outcome.was_changed)
                 outcome.why_not += stays ? "\nIt is listed as it stands now." : "\nIt is no longer to be invoiced.";
-            if (why_not.empty()) why_not = outcome.why_not;
+            std::string& reason = stays ? why_not : gone;
+            if (reason.empty()) reason = outcome.why_not;
             is_over |= outcome.is_over;
             if (stays) left.push_back(std::move(picked));
             continue;
@@ -252,10 +253,11 @@ void OrderPicks::make_invoices()
     if (is_backordered) message(MSGF_TIMED, picks.backordered);
     if (!left.empty()) {
         light_order(1);  // what stays is seen beside the message, and opened after it: that may ask something
-        tell_left_out(is_broken_off ? "" : why_not, made, left.size());
+        if (!gone.empty()) gone += "\n";
+        tell_left_out(is_broken_off ? "" : gone + why_not, made, left.size());
         go_to_list(1);
     } else {
-        if (!why_not.empty()) message(MSGF_NOTE | MSGF_LOG, why_not.c_str());
+        if (!gone.empty()) message(MSGF_NOTE | MSGF_LOG, gone.c_str());
         show_area(true);
         go_to(pws, first_prompt());
     }
