@@ -315,13 +315,13 @@ i16 goods_of(DMA document)
     return lines_read();
 }
 
-// What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are packed
-// as their parts.
+// What is to be put into boxes for an order: what is still to come, or what its newest invoice ships. Kits are picked as
+// their parts; whoever unpacks them has ordered bouquets, and no roses.
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
 {
     const DMA document = is_invoiced ? newest_invoice(order) : order;
     read_goods(document);
-    std::erase_if(sheet.lines, [](const Line& line) { return line.is_kit || is_marked(line, "SR"); });
+    std::erase_if(sheet.lines, [=](const Line& line) { return (by_place && line.is_kit) || is_marked(line, "SR"); });
     if (!is_invoiced)
         for (Line& line : sheet.lines) line.quantity = line.left;
     std::erase_if(sheet.lines, [=](const Line& line) {  // remarks are read by whoever packs
