@@ -566,9 +566,10 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [load, cents] : told.paid) {
             const Worth its = spread_like(cents, worth);
-            if (load.filed == move.of.document)
+            if (load.filed == move.of.document) {
                 stock.came[load].worth = stock.came[load].worth + its;
-            else
+                stock.along[load] = stock.along[load] + its;
+            } else
                 add_money(stock.money, load, {its, told.contract, move.of.document, told.ran.at(load)});
         }
         return;
@@ -943,7 +944,9 @@ Came CostRuns::came_to(const Seed& seed, const Worth& without)
     const Stock& its = stock(seed);
     for (const auto& [when, heap] : its.came) {
         const auto paid = its.money.find(when);
-        const Worth& worth = paid == its.money.end() ? Worth() : paid->second.worth;
+        const auto along = its.along.find(when);
+        const Worth worth = (paid == its.money.end() ? Worth() : paid->second.worth) +
+                            (along == its.along.end() ? Worth() : along->second);
         const bool bears_such = std::inner_product(without.begin(), without.end(), worth.begin(), i64(0)) != 0;
         if (heap.quantity > 0 && !bears_such)
             came[{when.filed, when.line, std::max(when.day, first_day)}] += heap.quantity;

@@ -124,6 +124,7 @@ private:
         std::deque<Told> own;                     // of the document that is being written anew
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
         Money money, more_money;                  // for what came, alike
+        std::map<When, Worth> along;              // freight on the bills of what came: part of that
         std::deque<Taker> takers, back;           // back: in the same lot at once
         std::deque<Bears> before;
         Rest rest_before;
