@@ -71,7 +71,7 @@ static constexpr Prompt prompts[] = {
     {"UM?", &Prompts::p_UM, text(rec::seed_si::unit)},
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
     {"TK?", &Prompts::p_TK, once(text(rec::hay_si::ticket))},
-    {"SK?", &Prompts::p_SK},
+    {"SK?", &Prompts::p_SK, documents(rec::hay_si::stack)},
     {"LP?", once_a_line(text(rec::hay_si::line_paid))},
     {"LB?", once_a_line(text(rec::hay_si::paid_by))},
 
