@@ -182,7 +182,7 @@ void HayBill::enter_account()
     if (column == columns_.p_TN && PayableAccounts::refuses(*this, bill_.gblterms, account)) return;
     put_account(column, line, account);
     if (column == columns_.p_TN) bill_.owed.of(bill_.gblterms) = account;
-    if (column != columns_.p_AC) return;
+    if (column != columns_.p_AC || takes_off_prepaid(record, cents_at(columns_.p_AM, line))) return;
     if (!(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) bill_.line_gl = account;
 }
 

@@ -299,7 +299,8 @@ void PurchaseOrder::enter_account()
     put_account(column, line, account);
     if (!of_total) {
         const Goods goods = linked_goods(p_.p_IN, line);
-        if (!comes_into_stock(dbcur, goods, account.gl)) own_.expense = account;
+        const bool takes_off = takes_off_prepaid(Record(rcred(dbcur, account.gl)), cents_at(p_.p_XC, line));
+        if (!takes_off && !comes_into_stock(dbcur, goods, account.gl)) own_.expense = account;
         warn_of_stock_for_job(dbcur, goods, account);
     } else if (!(own_.terms.terms_flags & TERMS_CARD))
         own_.owed.of(own_.terms) = account;

@@ -58,6 +58,11 @@ void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& be
     }
 }
 
+bool takes_off_prepaid(MMD* account, i64 amount)
+{
+    return amount < 0 && fixget<u32>(account, rec::gl::type) & rec::gl::f_prepayment;
+}
+
 static bool has_hold(MMD* vendor) { return vendor && CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A"); }
 bool is_on_hold(u16 dbcur, DMA name) { return has_hold(partner_of(dbcur, name, rec::name::vendor)); }
 

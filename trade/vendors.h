@@ -23,6 +23,9 @@ bool is_usual_account(u16 accounts, u16 line, const GL& usual);
 // which these columns name. What the clerk has typed stays.
 void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now);
 
+// What is taken off for money that he had before says nothing of the next lines.
+bool takes_off_prepaid(MMD* account, i64 amount);
+
 bool is_on_hold(u16 dbcur, DMA name);  // nothing is to be entered or paid for him
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor, const std::string& who = "");  // who: where several are dealt with at once

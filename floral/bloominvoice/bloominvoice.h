@@ -223,6 +223,7 @@ private:
     std::string part_in_words(u16 behind, MMD* part) const override;
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
+    void take_sources(MMD* order, u16 from, u16 line);  // who ships it
     void give_stock_accounts(u16 line, MMD* item);
     void put_sale(u16 line, const GL& account) override
     {

@@ -213,6 +213,11 @@ void Invoice::show_quote(MMD* order)
 void Invoice::line_taken(MMD* order, u16 from, u16 line)
 {
     if (on_screen(p_.p_MARK)) set_line(p_.p_MARK, line, text_in(order, so::markers, from).c_str());
+    take_sources(order, from, line);
+}
+
+void Invoice::take_sources(MMD* order, u16 from, u16 line)
+{
     for (const auto& [column, relation] :
          {std::pair{p_.p_SF, so::ship_from}, {p_.p_XD, so::cross_dock}, {p_.p_S2, so::second_source}})
         if (const Record source = on_screen(column) ? linked(dbcur, order, relation, from) : Record())
@@ -287,9 +292,12 @@ bool Invoice::give_back_order(Fate fate)
     const DMA address = rlget(own_.record, rec::item_si::order, 1);
     const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
     if (!order) return true;
-    if (is_quote(order))
+    if (is_quote(order)) {
+        const bool stays_listed =  // one that is void may come back
+            fate != Fate::deleted && (fate != Fate::refiled || rlget(nullptr, p_.p_SO, 0) == address);
         return reopen_quote(dbcur, address, own_.address) &&
-               (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
+               (stays_listed || list_in(dbcur, address, so::made, own_.address, false));
+    }
     const InvoicedLines shipped = shipped_on_file();
     draws_again_ = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again_);
@@ -320,6 +328,7 @@ void Invoice::sell_as_ordered(MMD* order, u16 line)
     const u16 from = line_ordered(
         order, sales_orders, p_.p_IN, p_.p_UP, [this](u16 at) { return counted(at); }, line);
     if (!from || is_kit_part(text_of(p_.p_KT, line)[0])) return;
+    if (is_blank(text_of(p_.p_SF, line))) take_sources(order, from, line);
     const GL account = charged_elsewhere(order, sales_orders, from, p_.p_IN, p_.p_AC, line);
     if (account.gl) put_sale(line, account);
     const std::string tax = text_in(order, so::taxable, from);

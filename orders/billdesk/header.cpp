@@ -132,6 +132,7 @@ void Bill::enter_account()
     const Goods goods = linked_goods(p_.p_IN, line);
     warn_of_stock_for_job(dbcur, goods, account);
     const bool is_owed = fixget<u32>(record, rec::gl::type) & rec::gl::f_payable;
+    if (takes_off_prepaid(record, cents_at(p_.p_AM, line))) return;
     if (!is_owed && !comes_into_stock(dbcur, goods, account.gl)) own_.expense = account;
 }
 

@@ -66,8 +66,9 @@ void Quote::enter_account()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     GL account;
     if (document::enter_account(*this, account) != Entry::chosen) return;
-    put_account(column, line, account);
-    if (column == p_.p_AC) own_.terms.income = account;  // the next lines are of the same kind
+    if (column != p_.p_AC) return put_account(column, line, account);
+    tax_as_booked(line, [&] { put_account(column, line, account); });
+    if (!is_paid_ahead(line)) own_.terms.income = account;  // the next lines are of the same kind
 }
 
 void Quote::enter_item()

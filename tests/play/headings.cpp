@@ -268,7 +268,7 @@ void Headings::type_from_top()
     for (Entry& entry : entries_) entry.shown = shown(entry);
     for (const char* const day : {"SD", "CD"}) agreed_.push_back({day, ""});
     for (size_t line = 1; line <= lines_; ++line)
-        for (const char* const column : {"PC.", "UP.", "AC.", "TX."})
+        for (const char* const column : {"PC.", "HC.", "UP.", "AC.", "TX."})
             agreed_.push_back({column + std::to_string(line), ""});
     for (Entry& entry : agreed_) entry.text = entry.shown = shown(entry);
     act("key F10");
