@@ -107,11 +107,12 @@ bool Supply::user_sells_anyway(const std::vector<Missing>& missing, const char* 
 std::vector<Goods> Supply::goods_on_screen() const
 {
     std::vector<Goods> all;
-    const bool stays = m_.gives_back() || own_.payment.terms_flags & TERMS_LAYAWAY;
+    const bool stays = own_.payment.terms_flags & TERMS_LAYAWAY;
     for (u16 line = 1; !stays && line <= rllin(nullptr, p_.p_IN); ++line)
         if (text_of(p_.p_KT, line)[0] != KIT) {
             all.push_back(m_.leaving(line));
             all.back().price = m_.price_at(line);
+            if (m_.gives_back()) all.back().quantity = -all.back().quantity;
         }
     return all;
 }

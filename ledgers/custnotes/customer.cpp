@@ -174,6 +174,14 @@ bool CustomerMemo::exceeds_limit() const
     return cents_at(p_.p_TT, 0) + fixget<i64>(customer, rec::ar::balance) - before >= limit;
 }
 
+// A machine that stands here is not the one that he brings back.
+static bool user_moves_machines(const std::vector<Goods>& machines, const char* question)
+{
+    return std::ranges::all_of(missing_goods({}, machines, false), [question](const Missing& one) {
+        return !one.is_serial || user_agrees(("?" + shortage_of(one) + question).c_str());
+    });
+}
+
 bool CustomerMemo::refuses()
 {
     const Invoice sale = credited();
@@ -191,8 +199,9 @@ bool CustomerMemo::refuses()
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();
     if (!own_.is_debit && refuses_spent_credit(before)) return true;
     std::vector<Goods> now;
-    for (u16 line = 1, last = before.empty() ? u16(0) : lines(); line <= last; ++line) now.push_back(goods_at(line));
-    if (!user_spends_again(before, now)) {  // what it gave back to a certificate
+    for (u16 line = 1; line <= lines(); ++line) now.push_back(goods_at(line));
+    // One that is corrected may be ahead of its sale. What it gave back to a certificate may be spent by now.
+    if (own_.record ? !before.empty() && !user_spends_again(before, now) : !user_moves_machines(now, " - file anyway")) {
         pws->G_control |= GC_STAY;
         return true;
     }
@@ -204,6 +213,7 @@ bool CustomerMemo::refuses()
 bool CustomerMemo::objects(document::Fate fate)
 {
     if (fate == document::Fate::unvoided && !own_.is_debit && refuses_spent_credit({})) return true;
+    if (fate == document::Fate::unvoided && !user_moves_machines(goods_on_file(), " - continue")) return true;
     if (fate != document::Fate::unvoided && has_effect() && !user_spends_again(goods_on_file(), {})) return true;
     return Memo::objects(fate);
 }
