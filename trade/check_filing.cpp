@@ -108,6 +108,17 @@ bool gave_back_put_by(const Posted& m)
     return false;
 }
 
+// Somebody has put a bill on hold since it was typed here: it had been paid all the same.
+bool pays_held_since(const Check& m)
+{
+    const cashout_static& b = *Check::started();
+    for (u16 line = 1; !m.block.record && !b.pays_held && line <= rllin(nullptr, b.pmt.p_PI); ++line)
+        if (const Invoice bill = read_invoice(m, rlget(nullptr, b.pmt.p_PI, line));
+            bill && bill.purchase && !may_pay_hold(bill))
+            return true;
+    return false;
+}
+
 // Who types only an amount, and files, may have meant what is open: a bill, or a customer's credit.
 void tell_unpaid(Check& m)
 {
@@ -145,7 +156,7 @@ bool Check::refuses()
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this)) return true;
     const bool wanted =
-        !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
+        !pays_held_since(*this) && !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
         !refuses_beside_account(*this, payments(), "file") &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted &&

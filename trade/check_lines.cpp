@@ -145,6 +145,23 @@ void Check::enter_amount()
 
 // ---- Invoices
 
+bool may_pay_hold(const Invoice& invoice, const std::string& notice)
+{
+    if (!invoice.is_on_hold()) return true;
+    message(MSGF_NOTE, notice.c_str());
+    if (!invoice.purchase) return true;
+    if (!holds(rights::vendors, RIGHT_CHANGE)) {
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                "Purchase invoice status is HOLD.\nYou are not authorized to proceed.");
+        return false;
+    }
+    const bool agrees = user_agrees(
+        "Purchase invoice status is HOLD.\xFE"
+        "Are you authorized to proceed");
+    Check::started()->pays_held |= agrees;
+    return agrees;
+}
+
 std::string invoice_number(const Invoice& invoice)
 {
     if (!invoice.purchase) {
@@ -170,21 +187,6 @@ std::string description_in_list(const Invoice& invoice)
         if (const Record stack(rcred(get_thread_dbcur(), rlget(invoice.record, invoice.at->stack, line))); stack)
             stacks += (stacks.empty() ? "Stk: " : ", ") + text_in(stack, known_by);
     return stacks.empty() ? invoice.description() : stacks;
-}
-
-bool may_pay_hold(const Invoice& invoice, const std::string& notice = "Invoice status is HOLD, don't pay")
-{
-    if (!invoice.is_on_hold()) return true;
-    message(MSGF_NOTE, notice.c_str());
-    if (!invoice.purchase) return true;
-    if (!holds(rights::vendors, RIGHT_CHANGE)) {
-        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-                "Purchase invoice status is HOLD.\nYou are not authorized to proceed.");
-        return false;
-    }
-    return user_agrees(
-        "Purchase invoice status is HOLD.\xFE"
-        "Are you authorized to proceed");
 }
 
 // Its vendor has been paid by card, and would be once more.

@@ -19,6 +19,7 @@ const char* Check::taken_by(ctext number) const
 void Check::put_defaults()
 {
     own_.recurDMA = 0;
+    own_.pays_held = 0;
     take_vendor(own_, nullptr);
     own_.cash_shown = own_.glcash;
     set_account(p_.p_CC, 0, own_.glcash);

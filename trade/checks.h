@@ -69,6 +69,7 @@ struct cashout_static : document::posted_static {
     u16 is_AP;         // the payee is a vendor
     u16 check_series;  // of the bank account; 0 = accounts without one
     u16 allow_si;      // customers' documents are listed, too
+    u16 pays_held;     // somebody has agreed to pay what is on hold
 };
 
 namespace trade::checks
@@ -169,6 +170,7 @@ bool may_pay(Posted& m, DMA name);  // a vendor on hold is asked about
 i64 owed_to(const Posted& m, DMA name);
 bool pays_balance(i64 owed);              // the first line, as Enter on its empty invoice fills it
 void take_payee(Posted& m, DMA address);  // with the address that the payee wants checks sent to
+bool may_pay_hold(const Invoice& invoice, const std::string& notice = "Invoice status is HOLD, don't pay");
 std::string invoice_number(const Invoice& invoice);
 void show_like(Posted& m, const Filed& filed);  // payee, lines and money, without invoices
 void stamp_template(Posted& m, MMD* original);  // used by the check on the screen
