@@ -616,7 +616,7 @@ void Resolver::choose_select_file()
     if (!select_file_.empty()) return;
     std::vector<std::string> named;
     std::set<std::string> wanted;
-    std::map<std::string, size_t> figures_of_lines;
+    bool has_figures_of_lines = false;
     const auto collect = [&](const Lines& lines, std::initializer_list<u16> prompts) {
         for (const u16 prompt : prompts)
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
@@ -630,8 +630,8 @@ void Resolver::choose_select_file()
                     const std::string file = trimmed(reference.substr(of + 4));
                     if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
                     const Variable* const value = names_.find(file, trimmed(reference.substr(0, of)));
-                    if (value && value->is_multi && value->is_number() && names_.find(file, "LINE TOTAL"))
-                        ++figures_of_lines[file];
+                    has_figures_of_lines |=
+                        value && value->is_multi && value->is_number() && names_.find(file, "LINE TOTAL");
                 }
             }
     };
@@ -639,15 +639,15 @@ void Resolver::choose_select_file()
                       rgp_start_index_data, rgp_end_index_data});
     for (const Lines& subtotal : report_.subtotals)
         collect(subtotal, {rgp_sub_break_data, rgp_sub_target_data, rgp_sub_data_item});
-    std::pair<size_t, size_t> fewest(named.size() + 1, 0);
+    std::pair<size_t, bool> fewest(named.size() + 1, false);
     for (const std::string& candidate : named) {
-        std::pair<size_t, size_t> misses;
-        for (const std::string& file : named) {
-            misses.first += names_.path_between(candidate, file).empty();
-            if (file != candidate) misses.second += figures_of_lines[file];
-        }
-        if (misses >= fewest) continue;
-        fewest = misses;
+        const auto misses = std::count_if(named.begin(), named.end(), [&](const std::string& file) {
+            return names_.path_between(candidate, file).empty();
+        });
+        const bool are_goods = candidate == "INVENTORY" || candidate == "LOT";
+        const std::pair<size_t, bool> unknown(misses, are_goods && has_figures_of_lines);
+        if (unknown >= fewest) continue;
+        fewest = unknown;
         select_file_ = candidate;
     }
     report_.put(rgp_autoselect_file, 1, select_file_);
