@@ -28,7 +28,9 @@ i64 Order::gone_when_filed(u16 line) const
     const i64 open = decimals_in(fdget(filed, so::quantity, was)),
               gone = counted_in(seed_at(line), decimals_in(fdget(filed, so::first_ordered, was)) - open,
                                 seed::ordered_in(filed, was), measure_at(line));
-    return open ? gone : gone + seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line));
+    if (open) return gone;
+    return gone + (seed_at(line).variety ? seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line))
+                                         : seed::charged_beyond(dbcur, filed, was));
 }
 
 // What had gone before the order named it counts once it does.

@@ -425,6 +425,18 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 
 std::vector<i64> left_to_charge(u16 dbcur, MMD* order) { return left_of(order, charges_of(dbcur, order, {})); }
 
+i64 charged_beyond(u16 dbcur, MMD* order, u16 line)
+{
+    const std::string words = text_in(order, so::description, line);
+    i64 beyond = 0;
+    for (const SeedMove& one : charges_of(dbcur, order, {}))
+        if (one.words == words) beyond += one.quantity;
+    for (u16 at = 1; at <= fdlin(order, so::unit_price); ++at)
+        if (is_charge(order, at) && text_in(order, so::description, at) == words)
+            beyond -= quantity_in(fdget(order, so::first_ordered, at));
+    return std::max<i64>(beyond, 0);
+}
+
 static std::vector<i64> ordered_on(MMD* order)
 {
     std::vector<i64> ordered(std::max(rllin(order, so::variety), fdlin(order, so::quantity)));
