@@ -609,14 +609,15 @@ std::string Resolver::translated(const std::string& text, Use use)
 // ---- The whole form
 
 // The file whose records reach most of what the report names. Of an order an item knows the number, but not which of its
-// lines is meant: how many are open is asked of the order. Otherwise the first one named wins a tie.
+// lines is meant: how many are open is asked of the order, and hours are asked of the ticket, not of the job. Otherwise the
+// first one named wins a tie.
 void Resolver::choose_select_file()
 {
     select_file_ = capitals(trimmed(report_.at(rgp_select_file)));
     if (!select_file_.empty()) return;
     std::vector<std::string> named;
     std::set<std::string> wanted;
-    bool has_figures_of_lines = false;
+    bool has_figures_of_lines = false, has_hours = false;
     const auto collect = [&](const Lines& lines, std::initializer_list<u16> prompts) {
         for (const u16 prompt : prompts)
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
@@ -630,8 +631,9 @@ void Resolver::choose_select_file()
                     const std::string file = trimmed(reference.substr(of + 4));
                     if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
                     const Variable* const value = names_.find(file, trimmed(reference.substr(0, of)));
-                    has_figures_of_lines |=
-                        value && value->is_multi && value->is_number() && names_.find(file, "LINE TOTAL");
+                    if (!value || !value->is_multi || !value->is_number()) continue;
+                    has_figures_of_lines |= names_.find(file, "LINE TOTAL") != nullptr;
+                    has_hours |= file == "TIMETICKET";
                 }
             }
     };
@@ -644,8 +646,8 @@ void Resolver::choose_select_file()
         const auto misses = std::count_if(named.begin(), named.end(), [&](const std::string& file) {
             return names_.path_between(candidate, file).empty();
         });
-        const bool are_goods = candidate == "INVENTORY" || candidate == "LOT";
-        const std::pair<size_t, bool> unknown(misses, are_goods && has_figures_of_lines);
+        const bool are_goods = candidate == "INVENTORY" || candidate == "LOT", is_job = candidate == "JOB";
+        const std::pair<size_t, bool> unknown(misses, (are_goods && has_figures_of_lines) || (is_job && has_hours));
         if (unknown >= fewest) continue;
         fewest = unknown;
         select_file_ = candidate;
