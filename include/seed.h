@@ -67,6 +67,7 @@ struct SeedMove {
     bool stays = false;               // in stock already, or not yet: only the worth changes
     std::optional<i64> counted = {};  // in stock, where that is known
     std::string place = {};           // to or from which it went before it was corrected
+    std::string left = {};            // the place that it has just left: an empty lot can't tell
     struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};

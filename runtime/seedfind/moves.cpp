@@ -380,17 +380,17 @@ public:
         if (!sum(worth_)) put_costs();
         return worth_moved(stock, move, quantity, there_, worth_);
     }
-    const std::string& place_of(const std::string& package)
+    const std::string& place_of(const std::string& package, const std::string& left = {})
     {
         const auto [known, is_new] = places_named_.try_emplace(package);
         if (is_new)
-            known->second = place_today(stock.dbcur, stock.record, place_in(stock.dbcur, stock.record, package));
+            known->second = place_today(stock.dbcur, stock.record, place_in(stock.dbcur, stock.record, package, left));
         return known->second;
     }
     // What leaves comes from where there is enough, when nobody has said from where.
-    std::string place_of(const std::string& package, i64 quantity)
+    std::string place_of(const std::string& package, i64 quantity, const std::string& left)
     {
-        const std::string& home = place_of(package);
+        const std::string& home = place_of(package, left);
         if (quantity >= 0 || has_there(home, -quantity)) return home;
         std::vector<std::string> places;
         for (const auto& [place, moved] : places_)  // what a corrected document gives back may have been the last there
@@ -542,8 +542,9 @@ static std::string home_said(u16 dbcur, MMD* lot, const std::set<std::string>& p
     return names.empty() ? "" : names.front();
 }
 
-// When the document doesn't say: at its location, else at the only place that it has, else where its master lies.
-static std::string home_of(u16 dbcur, MMD* lot)
+// When the document doesn't say: at its location, else at the only place that it has, else at the one that it has just
+// left, else where its master lies.
+static std::string home_of(u16 dbcur, MMD* lot, const std::string& left)
 {
     std::set<std::string> places;
     for (const bool has_any : {true, false}) {
@@ -555,14 +556,14 @@ static std::string home_of(u16 dbcur, MMD* lot)
         }
     }
     std::string home = home_said(dbcur, lot, places);
-    if (home.empty() && places.size() == 1) home = *places.begin();
+    if (home.empty()) home = places.size() == 1 ? *places.begin() : left;
     if (!home.empty()) return home;
     if (const Record master(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])); master)
         home = home_said(dbcur, master, places);
     return home.empty() ? "HERE" : home;
 }
 
-std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
+std::string place_in(u16 dbcur, MMD* lot, std::string_view package, const std::string& left)
 {
     std::string bags, place;
     for (const std::string& said : {normal_package(package), normal_package(in_stock(dbcur, lot).package)}) {
@@ -570,7 +571,7 @@ std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
         if (bags.empty()) bags = said.substr(0, sign);
         if (place.empty() && sign < said.size()) place = said.substr(sign + 1);
     }
-    return normal_package(bags + ":" + (place.empty() ? home_of(dbcur, lot) : place));
+    return normal_package(bags + ":" + (place.empty() ? home_of(dbcur, lot, left) : place));
 }
 
 bool SeedStep::move(SeedMove& move)
@@ -590,7 +591,7 @@ bool SeedStep::move(SeedMove& move)
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
         if (moving.stock.has_lot && !move.stays)
-            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity)
+            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity, move.left)
                                                  : place_now(dbcur_, moving.stock.record, move.place);
         if (moving.stock.has_lot && !move.stays && *quantity < 0)
             move.done.elsewhere = moving.taken_elsewhere(move.done.place, *quantity);

@@ -46,8 +46,8 @@ struct Size {
     uchar unit;    // the same; U or E: bags of whatever size
 };
 std::optional<Size> size_typed(std::string_view text);  // nothing: nobody can say how much that is
-std::string place_in(u16 dbcur, MMD* lot,
-                     std::string_view package);          // package and place, also where the text says none
+// Package and place, also where the text says none. left: the place that it comes back to, when its lot names none.
+std::string place_in(u16 dbcur, MMD* lot, std::string_view package, const std::string& left = {});
 std::vector<DMA> names_of(u16 dbcur, const Seed& seed);  // the variety that has it on hand, then its substitutes
 enum class Held : u8 { yes, gone, by_another };          // by another: he was named
 Held hold_seed(u16 dbcur, DMA address, Record& record);

@@ -328,6 +328,9 @@ bool Process::move_seed(const Operation& done)
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
         begin(move, its, has_worth ? value_on(out, line) : i64(0));
+        for (const SeedMove& used : now.used)
+            if (!its.relocates && move.left.empty() && used.seed.lot == move.seed.lot)
+                move.left = seed::parted(used.done.place).place;
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
