@@ -516,6 +516,7 @@ u64 still_to_come(MMD* order, const OpenOrder& kind)
         open = is_taken ? "" : "all " + std::string(ctext(fdget(order, kind.ordered, 0)).whole());
     }
     if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::item_po::last_invoice));
+    if (document_status(get_thread_dbcur(), order) & rec::so::f_closed) open += " given up";  // the lines stay
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
 
