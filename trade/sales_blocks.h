@@ -27,6 +27,7 @@ struct invoicedesk_static : document::posted_static {
     trade::SalesTerms terms;
     GL receivable, receivable2, cash, card, tax, layaway;  // the company's
     term_struct payment;                                   // terms, as typed
+    uchar owed_on[101];                                    // those of what is not paid at once; empty: his usual ones
     i64 credit_limit, balance;                             // of the customer; 0 = no limit
     i64 paid;                                              // by receipts, or as the clerk has typed it
     DMA place;                                             // from which he is usually served

@@ -133,6 +133,10 @@ public:
     bool pays_by_terms() const;  // all of it at once, as long as nobody says otherwise
     bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
     bool is_rung_up() const { return own_.pos_mode && !own_.record; }
+    bool is_owed_later() const
+    {
+        return !(own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO));
+    }
     bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
     void take_terms(ctext terms);
     void agree_on(const std::string& terms);
@@ -192,7 +196,7 @@ private:
     void sell_for_cash(), sell_once(), refuse_credit();
     void tell_cash_sale() const;  // and why
     void show_due();
-    void give_back_cash();
+    bool give_back_cash();
 
     // Orders and quotes
     enum class Wanted { any, order, quote };

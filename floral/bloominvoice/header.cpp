@@ -80,6 +80,7 @@ void Invoice::agree_on(const std::string& terms)
     const bool was_paid_at_once = is_paid_at_once();
     own_.typed_on.reset(p_.p_TR);
     take_terms((terms + (gives_back() ? ",CRMEMO" : "")).c_str());
+    own_.owed_on[0] = 0;
     if (was_paid_at_once && !is_paid_at_once() && !own_.record) give_back_cash();
 }
 
@@ -120,20 +121,22 @@ void Invoice::enter_terms()
         take_terms("CASH");
         return go_to(pws, p_.p_TR);
     }
-    if (was_paid_at_once && !is_paid_at_once()) give_back_cash();
+    const bool pays_later = was_paid_at_once && !is_paid_at_once() && give_back_cash();
+    if (own_.pos_mode && (pays_later || (!was_paid_at_once && is_paid_at_once()))) till.follow_terms();
     show_cash_account();
     show_totals(true);
 }
 
 // What was paid at once is owed from now on, but for what a card was charged.
-void Invoice::give_back_cash()
+bool Invoice::give_back_cash()
 {
-    if (!cents_at(p_.p_CA, 0)) return;
+    if (!cents_at(p_.p_CA, 0)) return true;
     if (own_.locked && !yesno(MSGF_BOX | MSGF_QUESTION,
                               "Invoice shows a {Cash Amount}. Zero\xFE"
                               "this out and move it to {A/R}"))
-        return;
+        return false;
     put_cents(p_.p_CA, 0, till.charged_on_file());
+    return true;
 }
 
 // ---- The customer

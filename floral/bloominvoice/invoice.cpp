@@ -203,7 +203,7 @@ void Invoice::put_defaults()
     own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = own_.was_sold =
         own_.scanning = 0;
     own_.terms.put_usual(company);
-    own_.charge[0] = 0;
+    own_.charge[0] = own_.owed_on[0] = 0;
     cards.forget_card();
     till.show_idle_pole();
     offer_places(*this, p_.p_ST, nullptr, rec::ar::ship_to);

@@ -142,13 +142,34 @@ void Till::take_tenders(i64 total)
     // What was authorized is still to be taken, whatever else is bought, and however that is paid.
     const bool stays_open = is_authorized();
     if (total != at_once && buyer) {
-        if (m_.is_paid_at_once() && !stays_open) m_.take_terms(agreed_terms(buyer).c_str());
-    } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open) {
+        const std::string owed_on = own_.owed_on[0] ? std::string(ctext(own_.owed_on).line()) : agreed_terms(buyer);
+        if (m_.is_paid_at_once() && !stays_open) m_.take_terms(owed_on.c_str());
+    } else if (!(own_.payment.terms_flags & TERMS_LAYAWAY) && !stays_open && (m_.lines() || !own_.typed_on[p_.p_TE])) {
+        if (m_.is_owed_later()) cpn(text_of(p_.p_TR), own_.owed_on, sizeof own_.owed_on - 1);
         u16 line = 1;  // what was only authorized has paid nothing
         while (line < fdlin(nullptr, p_.p_TE) && !cents_at(p_.p_TE, line)) ++line;
         m_.take_terms(tender_of(cents_at(p_.p_TE, line) ? kind_of_tender(line) : '0').terms);
     }
     m_.show_cash_account();
+}
+
+// The clerk has typed them. Who pays at once pays all that is missing. Who pays later hands nothing over now, but for what
+// a card has paid, or lies on the counter.
+void Till::follow_terms()
+{
+    if (m_.is_paid_at_once()) {
+        if (!own_.record) return void(own_.typed_on.reset(p_.p_TE));
+        const i64 rest = m_.still_open() - cents_at(p_.p_CA, 0);
+        if (rest <= 0) return;
+        const u16 line = next_tender();
+        put_cents(p_.p_TE, line, rest);
+        return set_line(p_.p_BY, line, "0");
+    }
+    if (!m_.is_owed_later() || (!own_.record && own_.typed_on[p_.p_TE])) return;
+    own_.typed_on.set(p_.p_TE);
+    for (u16 line = fdlin(nullptr, p_.p_TE); line; --line)
+        if (!is_card(kind_of_tender(line)))
+            for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
 }
 
 // What was to leave the drawer, and stays there.

@@ -31,6 +31,7 @@ public:
     void take_tenders(i64 total);  // what is paid of it, and what is owed or given back
     i64 handed_over() const;       // at the counter, but for the change he got
     void map_tenders(document::JournalMap& map);
+    void follow_terms();
     void forget_given_back();
     void end_sale();
 
