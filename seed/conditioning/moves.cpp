@@ -29,6 +29,19 @@ static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
     for (size_t i = 0; i < used.done.worth.size(); ++i) shares[element.value_or(i)] -= double(used.done.worth[i]);
 }
 
+// Until somebody says where it goes, it is where it went in: where its own lot did, else where all of it did.
+static std::string place_left(const std::vector<SeedMove>& used, DMA lot)
+{
+    std::string left;
+    for (const SeedMove& one : used) {
+        if (!one.seed.lot) continue;
+        const std::string place = seed::parted(one.done.place).place;
+        if (one.seed.lot == lot) return place;
+        left = left.empty() || left == place ? place : "HERE";
+    }
+    return left;
+}
+
 std::vector<SeedMove> Process::typed_moves(const Side& side) const
 {
     const bool goes_in = &side == &in;
@@ -328,9 +341,7 @@ bool Process::move_seed(const Operation& done)
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
         begin(move, its, has_worth ? value_on(out, line) : i64(0));
-        for (const SeedMove& used : now.used)
-            if (!its.relocates && move.left.empty() && used.seed.lot == move.seed.lot)
-                move.left = seed::parted(used.done.place).place;
+        if (!its.relocates) move.left = place_left(now.used, move.seed.lot);
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
