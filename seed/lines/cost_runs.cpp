@@ -294,6 +294,7 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
             .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
             .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
             .made = made,
+            .is_found = is_process && CheckFlagString(fdget(document, rec::process::codes, 1), "E"),
             .contract = is_money         ? rlget(document, rec::seed_pi::order, move.of.line)
                         : made.is_load() ? contract_of(document, move.of.line)
                                          : 0,
@@ -589,6 +590,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
         stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
         stock.made.push_back({line_of(move), when});
+        if (told.is_found) stock.found.insert(when);
         if (when.is_load()) add_money(stock.money, when, {.came_on = told.contract});
         return;
     }
@@ -943,6 +945,7 @@ Came CostRuns::came_to(const Seed& seed, const Worth& without)
     Came came;
     const Stock& its = stock(seed);
     for (const auto& [when, heap] : its.came) {
+        if (without != Worth{} && its.found.contains(when)) continue;
         const auto paid = its.money.find(when);
         const auto along = its.along.find(when);
         const Worth worth = (paid == its.money.end() ? Worth() : paid->second.worth) +

@@ -88,6 +88,7 @@ private:
         bool is_void, is_sealed;  // in books that nobody opens again
         u16 posted, received;     // days; 0: none
         When made;                // what came out
+        bool is_found;            // by a count: nobody has carried that
         DMA contract;             // on which it was received, or which it pays
         DMA credited;             // of what comes back, whose sale it was
         bool has_credits;         // of what was sold, some came back
@@ -125,6 +126,7 @@ private:
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
         Money money, more_money;                  // for what came, alike
         std::map<When, Worth> along;              // freight on the bills of what came: part of that
+        std::set<When> found;                     // by counts
         std::deque<Taker> takers, back;           // back: in the same lot at once
         std::deque<Bears> before;
         Rest rest_before;
