@@ -364,7 +364,8 @@ bool Process::move_seed(const Operation& done)
     store_seed(process, seed_made, now.made);
     remember_when_it_came(process, u16(now.made.size()));
     own_.former.remember(process);
-    return runs.carry_out(process) && corrected.carry_out(process);
+    return runs.carry_out(process) && corrected.carry_out(process) &&
+           (!is_back_ || (rcwrt(dbcur, process) && seed::share_missing(dbcur, process, {}, now.used)));
 }
 
 }  // namespace conditioning

@@ -1180,6 +1180,13 @@ void CostRuns::add_sold(MMD* invoice, const std::vector<SeedMove>& before)
         if (sold.seed.lot && !was_sold_from(before, sold.seed)) come_to_own_lot(sold);
 }
 
+// What comes back costs what it did, though its lot got dearer since.
+static bool has_only_cost(u16 dbcur, const Seed& seed)
+{
+    const Heap left = heap_of(dbcur, seed);
+    return !left.quantity && left.worth != Worth{};
+}
+
 void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before)
 {
     Stock& own = stock(seed);
@@ -1202,9 +1209,7 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
     }
     own.before = costs_of(came, takings);
     own.is_taken_anew = false;
-    const Heap left = heap_of(dbcur_, seed);  // what comes back costs what it did, though the lot got dearer since
-    const bool has_rest = !left.quantity && left.worth != Worth{};
-    if (has_rest || is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
+    if (has_only_cost(dbcur_, seed) || is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
 }
 
 bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now)
@@ -1219,8 +1224,9 @@ bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, st
     add(now, -1);
     CostRuns runs(dbcur, invoice->MMD_RCD->RCD_mlDMA, now.empty());
     runs.leave_before(GetPeriodDates());
+    const bool is_process = invoice->MMD_RCD->RCD_fl == rec::process::file;  // others keep what they cost
     for (const auto& [address, lot] : lots) {
-        if (!lot.second) continue;
+        if (!lot.second || (is_process && !has_only_cost(dbcur, lot.first))) continue;
         std::vector<SeedMove> own;
         std::ranges::copy_if(before, std::back_inserter(own),
                              [&](const SeedMove& line) { return line.seed.lot == address; });
