@@ -323,6 +323,7 @@ private:
 //   shown             touches_to_mend, mend; read_beside, show_own, its rows, shown, described_by
 //   its first edit    is_final, links_behind, hold_beside; then it is shown again
 //   filed             is_as_filed: that was all. Else it may refuse and ask: refuses, says_nothing, period_allows_filing
+//                     only_marks: mark puts them there, and that was all
 //     written         touches, touches_along: locked. is_overtaken, lock_further, taken_by
 //                     what stands on file goes: has_effect, take_back, withdraw
 //                     what the screen says comes: empty_lines, make_beside, its rows, write_own; log_refiled
@@ -380,6 +381,8 @@ public:
     virtual std::string printed_as() const;                  // what its forms are asked for
     virtual u16 links_behind(u16 prompt) const;              // prompts whose links are typed with it
     virtual bool is_final() { return false; }                // may no longer be changed; told so
+    virtual bool only_marks() const { return false; }        // were typed: neither its entry nor others change
+    virtual void mark() {}
     virtual bool stays_as_filed() { return false; }          // others made it so: neither changed nor copied; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual const char* why_name_refused() const

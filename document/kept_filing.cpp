@@ -346,8 +346,20 @@ static void lock_numbers(const Kept& m)
     if (both[1]) krt_lock_ahead(m.dbcur, both, 2);
 }
 
+static bool write_marks(Kept& m)
+{
+    const Record old_record = copy_of(m.block.record);
+    m.mark();
+    bool written = rcwrt(m.dbcur, m.block.record) != 0;
+    if (written) m.log_refiled(old_record, nullptr);
+    written = written && commits();
+    if (!written) give_up(m, true);
+    return written;
+}
+
 bool write(Kept& m, std::string& notice)
 {
+    if (m.only_marks()) return write_marks(m);
     kept_static& block = m.block;
     const bool existing = block.record != nullptr;
     const Record old_record = copy_of(block.record), old_beside = copy_of(m.held_beside());

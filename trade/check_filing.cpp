@@ -138,6 +138,7 @@ void tell_unpaid(Check& m)
 bool Check::refuses()
 {
     if (Posted::refuses()) return true;
+    if (only_marks()) return false;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (refuses_choice(*this, p_.p_IV)) return true;
     if (block.locked && changes_reconciled(rec::cd::f_printed | rec::cd::f_reconciled) &&
@@ -159,8 +160,8 @@ bool Check::refuses()
         !pays_held_since(*this) && !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
         !refuses_beside_account(*this, payments(), "file") &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
-    if (wanted &&
-        (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway"))) {
+    if (wanted && (cents_at(p_.p_CA, 0) > 0 || only_clears() ||
+                   user_agrees("?Check total is less than or equal to zero - file anyway"))) {
         tell_unpaid(*this);
         return false;
     }

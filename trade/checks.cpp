@@ -29,11 +29,10 @@ void Check::put_defaults()
 void Check::keep_defaults() { own_.glcash = own_.cash_shown; }
 
 // The bank has it, or soon will, whatever flags are typed now.
-bool Check::is_final()
+const char* Check::why_final() const
 {
-    if (!(status() & rec::cd::f_printed) || pws->G_4control & GC4_SYSOP) return false;
-    message(MSGF_NOTE | MSGF_LOG, "Can't change a printed check");
-    return true;
+    const bool stays = status() & rec::cd::f_printed && !(pws->G_4control & GC4_SYSOP);
+    return stays ? "Can't change a printed check" : nullptr;
 }
 
 void Check::resolve_key(u16 prompt_number)

@@ -117,7 +117,6 @@ public:
     void keep_defaults() override;
     void show_own() override;
     Payments columns() const override;
-    bool is_final() override;
     bool refuses() override;
     void touches(Touched& t) const override;
     bool write_own() override;
@@ -131,6 +130,7 @@ public:
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;
     u16 cleared_on() const override { return p_.p_RD; }
+    const char* why_final() const override;
     void propose_anew(u16 line) override;
 
     // What each edition has of its own

@@ -736,6 +736,19 @@ bool PayingDocument::only_clears() const
     return block.record && block.typed_on.any() && typed.none();
 }
 
+void PayingDocument::mark()
+{
+    static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
+    fixput<u16>(block.record, rec::cd::reconciled_on, dttos(text_of(cleared_on())));
+}
+
+bool PayingDocument::tells_final() const
+{
+    const char* const why = why_final();
+    if (why) message(MSGF_NOTE | MSGF_LOG, why);
+    return why;
+}
+
 bool PayingDocument::changes_reconciled(u32 flag) const { return !only_clears() && is_reconciled(*this, flag); }
 
 bool PayingDocument::refuses_to_end_reconciled(Fate fate, u32 flag)

@@ -117,16 +117,19 @@ public:
     virtual void put_rate(u16 line, double rate) = 0;  // of its discount; 0 = none any more
     virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
+    bool is_final() override { return pws->G_prompt != cleared_on() && tells_final(); }
+    bool only_marks() const override { return only_clears() && why_final(); }
+    void mark() override;
     bool period_allows_filing() override { return only_clears() || MovingDocument::period_allows_filing(); }
     bool discount_credits(u16 line);  // for what this invoice gets now; false: they stay as they are
 
 protected:
     virtual u16 cleared_on() const = 0;  // prompt
+    virtual const char* why_final() const = 0;  // null: it may be changed
+    bool tells_final() const;
+    bool only_clears() const;
     bool changes_reconciled(u32 flag) const;
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
-
-private:
-    bool only_clears() const;
 };
 
 // Sales that are paid line by line, as the lines on the screen will leave them one after the other. Nothing is written.

@@ -40,6 +40,7 @@ static void tell_unapplied(Receipt& m)
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
+    if (only_marks()) return false;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
@@ -59,7 +60,9 @@ bool Receipt::refuses()
         pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal;
     if (owes_less && stays("?The customer owes less by now - file anyway")) return true;
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
-    if (cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway")) return true;
+    if (cents_at(p_.p_RA, 0) <= 0 && !only_clears() &&
+        stays("?Receipt total is less than or equal to zero - file anyway"))
+        return true;
     tell_unapplied(*this);
     return false;
 }
@@ -78,20 +81,18 @@ bool Receipt::write_own()
     return post_payments(*this, payments()) && close_layaways(*this);
 }
 
-bool Receipt::is_final()
+const char* Receipt::why_final() const
 {
-    if (!closed_a_layaway(*this)) return false;
-    message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
-    return true;
+    return closed_a_layaway(*this) ? "This receipt closed a layaway and can't be changed" : nullptr;
 }
 
 // Another receipt may have closed the layaway since this one was opened, and moved on what it had put by.
-bool Receipt::take_back(Fate) { return !is_final() && take_back_payments(*this, payments()); }
+bool Receipt::take_back(Fate) { return !tells_final() && take_back_payments(*this, payments()); }
 
 bool Receipt::objects(Fate fate)
 {
     const bool does_nothing = is_void() && fate == Fate::deleted;  // its money was given back before
-    if (!does_nothing && is_final()) return true;
+    if (!does_nothing && tells_final()) return true;
     if (fate == Fate::unvoided && pays_name_that_left(*this)) {
         message(MSGF_ERROR, "An invoice no longer is of the customer who had paid it here. Enter a new receipt.");
         return true;

@@ -247,7 +247,7 @@ bool close_layaways(Posted& m)
 
 // Money on the layaway account whose invoice is no layaway any more has been moved on. So it has by a receipt whose own
 // money went straight to what the customer owes.
-bool closed_a_layaway(Posted& m)
+bool closed_a_layaway(const Posted& m)
 {
     const Filed filed{m.block.record, m.block.entry};
     for (u16 line = 1; filed.entry && line <= fdlin(filed.document, rec::cr::description); ++line)

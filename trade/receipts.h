@@ -98,7 +98,6 @@ public:
     void keep_defaults() override;
     void show_own() override;
     Payments columns() const override;
-    bool is_final() override;
     bool refuses() override;
     void touches(Touched& t) const override;
     void touches_along(std::set<DMA>& links) const override;
@@ -114,6 +113,7 @@ public:
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;
     u16 cleared_on() const override { return p_.p_RD; }
+    const char* why_final() const override;
     bool is_spent() const override;
     void balance() override;
     void propose_anew(u16 line) override;
@@ -158,7 +158,7 @@ void update_unapplied_line(Posted& m, bool at_filing = false);
 bool keeps_money(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
-bool closed_a_layaway(Posted& m);
+bool closed_a_layaway(const Posted& m);
 bool refuses_closed_layaway(Posted& m);
 bool close_layaways(Posted& m);
 bool user_hands_over(const Posted& m, const Payments& p);  // what is paid now; somebody else may have bought it
