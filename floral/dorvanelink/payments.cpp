@@ -685,7 +685,8 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
     }
     std::string last;
     std::vector<std::string> doubts;  // unless all its bills come to what was sent
-    i64 sum = 0;
+    const size_t others = bills.size();
+    i64 sum = 0, credited = 0;
     bool is_any_ours = false;
     for (const DMA at : bills_for(dbcur, address, sale.address)) {
         const Record bill(rcred(dbcur, at));
@@ -715,6 +716,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         if (is_held)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
         const Credits credits = is_paid ? credits_on(at) : Credits{open_credits(at), 0};
+        credited += credits.given_back;
         bills.push_back({nursery,
                          {called, sale.words(), total, 0, credits.discount, {}, credits.given_back},
                          less_of(trade::read_invoice(dbcur, at), total, sold, grower),
@@ -722,7 +724,9 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
                          is_held});
     }
     if (!grower.has_sent && !sum) return 0;
-    if (sum != grower.cost) errors_.insert(errors_.end(), doubts.begin(), doubts.end());
+    const bool has_credited_missing = sum > grower.cost && sum - credited <= grower.cost;  // two of ten never came
+    if (sum != grower.cost && !has_credited_missing) errors_.insert(errors_.end(), doubts.begin(), doubts.end());
+    if (has_credited_missing && bills.size() == others + 1) bills.back().less = grower.less;
     if (last.empty())
         errors_.push_back("ERROR: " + name + "\rPurchase invoice missing for\rpurchase order " + number);
     else if (!is_any_ours && grower.is_paid_for)
