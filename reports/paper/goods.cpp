@@ -197,14 +197,21 @@ void put_order_tax(const Printed& p, const SalesTotals& totals)
     sheet.tax_words = words_of_tax(sheet.tax, terms.tax_rate);
 }
 
+// And what receipts have paid of it, or other screens.
 void put_tenders(const Printed& p)
 {
     static constexpr const char* words[] = {"Cash", "Check", "Card", "Debit card", "Gift certificate"};
+    i64 handed_over = 0;
     for (u16 line = 1; line <= fdlin(p.record, rec::item_si::tender_amount); ++line) {
         const i64 cents = s8btd(fdget(p.record, rec::item_si::tender_amount, line));
         const auto kind = size_t(std::max(sbtol(fdget(p.record, rec::item_si::tender_kind, line)), 0));
         if (cents) sheet.tenders.push_back({words[std::min(kind, std::size(words) - 1)], cents});
+        handed_over += cents;
     }
+    const Invoice invoice = read_invoice(get_thread_dbcur(), p.record->MMD_RCD->RCD_mlDMA);
+    if (!invoice || invoice.flags() & rec::doc::f_credit_memo || sheet.total <= 0) return;
+    const i64 already = sheet.paid - std::min(invoice.entry_amount(rec::item_si::cash_line), handed_over);
+    if (already > 0) sheet.tenders.push_back({"Paid already", already});
 }
 
 // What was posted. A credit has its amounts against the entry's signs, and is used up instead of paid.
