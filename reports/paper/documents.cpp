@@ -183,8 +183,11 @@ i16 lines_of(DMA address)
         return i16(fdlin(p.record, rec::gj::line) ? fdlin(p.record, rec::gj::line)
                    : p.entry                      ? rllin(p.entry, rec::tj::account)
                                                   : 0);
-    return i16(std::max(
-        {fdlin(p.record, rec::cd::line), fdlin(p.record, rec::cd::disc_line), fdlin(p.record, rec::cd::description)}));
+    const u16 lines = std::max(
+        {fdlin(p.record, rec::cd::line), fdlin(p.record, rec::cd::disc_line), fdlin(p.record, rec::cd::description)});
+    for (u16 line = 1; line <= lines; ++line)  // what follows moves his money in our books only
+        if (text_in(p.record, rec::cd::description, line) == trade::closes_layaway) return i16(line - 1);
+    return i16(lines);
 }
 
 i64 line_cents(DMA address, i16 line, i16 what)

@@ -119,6 +119,12 @@ bool stands_on(const std::string& page, std::string_view text)
 
 void Paper::expect(const std::string& folder, std::string_view wanted)
 {
+    constexpr std::string_view without = "without ";
+    if (wanted.starts_with(without)) {
+        for (const std::string& page : pages_of(seen_))
+            if (stands_on(page, wanted.substr(without.size()))) throw Miss{"a paper " + std::string(wanted), page};
+        return;
+    }
     size_t page = 0;
     while (!wanted.empty() && wanted[0] >= '0' && wanted[0] <= '9') {
         page = page * 10 + size_t(wanted[0] - '0');

@@ -7,7 +7,8 @@
 class Paper
 {
 public:
-    // The rest of a line "expect paper": "~ text", "2 ~ text" on page 2, "3 pages". Throws a Miss.
+    // The rest of a line "expect paper": "~ text", "2 ~ text" on page 2, "3 pages"; "without text", on the one that was
+    // looked at last. Throws a Miss.
     void expect(const std::string& folder, std::string_view wanted);
     static void expect_file(const std::string& folder, std::string_view wanted);
     void expect_none(const std::string& folder);          // since the last time
