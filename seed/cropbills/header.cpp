@@ -263,7 +263,9 @@ void SeedBill::enter_account()
     if (column == p_.p_TN) (is_paid_at_once() ? own_.owed.cash : own_.owed.payable) = account;
     if (column == p_.p_FC) own_.freight = account;
     if (column != p_.p_AC) return show_total();
-    if (!trade::takes_off_prepaid(record, cents_at(p_.p_AM, line))) own_.line_account = account;
+    // Seed is stock, and what is billed in words behind it isn't.
+    if (!rlget(nullptr, p_.p_IN, line) && !trade::takes_off_prepaid(record, cents_at(p_.p_AM, line)))
+        own_.line_account = account;
     test_account(line);
 }
 
