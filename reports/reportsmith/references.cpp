@@ -617,7 +617,7 @@ void Resolver::choose_select_file()
     if (!select_file_.empty()) return;
     std::vector<std::string> named;
     std::set<std::string> wanted;
-    bool has_figures_of_lines = false, has_hours = false;
+    std::set<std::string> with_figures;  // on their lines
     const auto collect = [&](const Lines& lines, std::initializer_list<u16> prompts) {
         for (const u16 prompt : prompts)
             for (size_t line = 1; line <= lines.count(prompt); ++line) {
@@ -631,9 +631,9 @@ void Resolver::choose_select_file()
                     const std::string file = trimmed(reference.substr(of + 4));
                     if (!names_.of_file(file).empty() && wanted.insert(file).second) named.push_back(file);
                     const Variable* const value = names_.find(file, trimmed(reference.substr(0, of)));
-                    if (!value || !value->is_multi || !value->is_number()) continue;
-                    has_figures_of_lines |= names_.find(file, "LINE TOTAL") != nullptr;
-                    has_hours |= file == "TIMETICKET";
+                    if (value && value->is_multi && value->is_number() &&
+                        (names_.find(file, "LINE TOTAL") || file == "TIMETICKET"))
+                        with_figures.insert(file);
                 }
             }
     };
@@ -641,15 +641,15 @@ void Resolver::choose_select_file()
                       rgp_start_index_data, rgp_end_index_data});
     for (const Lines& subtotal : report_.subtotals)
         collect(subtotal, {rgp_sub_break_data, rgp_sub_target_data, rgp_sub_data_item});
-    std::pair<size_t, bool> fewest(named.size() + 1, false);
+    size_t fewest = named.size() * 2;
     for (const std::string& candidate : named) {
-        const auto misses = std::count_if(named.begin(), named.end(), [&](const std::string& file) {
+        size_t misses = size_t(std::count_if(named.begin(), named.end(), [&](const std::string& file) {
             return names_.path_between(candidate, file).empty();
-        });
-        const bool are_goods = candidate == "INVENTORY" || candidate == "LOT", is_job = candidate == "JOB";
-        const std::pair<size_t, bool> unknown(misses, (are_goods && has_figures_of_lines) || (is_job && has_hours));
-        if (unknown >= fewest) continue;
-        fewest = unknown;
+        }));
+        if (candidate == "INVENTORY" || candidate == "LOT") misses += with_figures.size() - with_figures.count("TIMETICKET");
+        if (candidate == "JOB") misses += with_figures.count("TIMETICKET");
+        if (misses >= fewest) continue;
+        fewest = misses;
         select_file_ = candidate;
     }
     report_.put(rgp_autoselect_file, 1, select_file_);
