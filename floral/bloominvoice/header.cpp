@@ -104,7 +104,8 @@ void Invoice::enter_terms()
 {
     if (!enters_terms(*this, p_.p_TR)) return;
     const std::string typed(ctext(text_of(p_.p_TR)).line());
-    const bool was_paid_at_once = is_paid_at_once();
+    const bool was_paid_at_once = is_paid_at_once(),
+               was_put_by = is_rung_up() && own_.payment.terms_flags & TERMS_LAYAWAY;
     take_terms(typed.c_str());
     const bool needs_cash =
         own_.cash_only == CASH_ALWAYS || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
@@ -121,7 +122,7 @@ void Invoice::enter_terms()
         take_terms("CASH");
         return go_to(pws, p_.p_TR);
     }
-    const bool pays_later = was_paid_at_once && !is_paid_at_once() && give_back_cash();
+    const bool pays_later = was_put_by || (was_paid_at_once && !is_paid_at_once() && give_back_cash());
     if (own_.pos_mode && (pays_later || (!was_paid_at_once && is_paid_at_once()))) till.follow_terms();
     show_cash_account();
     show_totals(true);
