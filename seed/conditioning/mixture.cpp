@@ -253,6 +253,18 @@ static std::vector<PureSeed> seeds_in(u16 dbcur, MMD* lot)
     return {{seed::words_for(dbcur, {rlget(lot, rec::lot::variety, 1)}), pure ? pure : 10000, germinates}};
 }
 
+// Bags name each seed once, from however many lots it was.
+static void add_seed(std::vector<PureSeed>& all, const PureSeed& more)
+{
+    const auto same = std::ranges::find(all, more.name, &PureSeed::name);
+    if (same == all.end()) return all.push_back(more);
+    const i64 both = same->purity + more.purity;
+    const bool is_known = same->germinates && more.germinates;
+    same->germinates =
+        is_known ? share(same->purity * same->germinates + more.purity * more.germinates, 1, both) : i64(0);
+    same->purity = both;
+}
+
 // process: null when it ends.
 bool Process::test_mixture(DMA address, MMD* process) const
 {
@@ -265,8 +277,9 @@ bool Process::test_mixture(DMA address, MMD* process) const
     forget_tests(mixture);
     if (parts.size() < 2) return rcwrt(dbcur, mixture) != 0;  // no mixture any more: nothing is told by its parts
     i64 all = 0, strange = 0, weeds = 0;
-    u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF, part = 0;
+    u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF;
     bool is_analysed = true;
+    std::vector<PureSeed> seeds;
     for (const auto& [lot, weight] : parts) all += weight;
     for (const auto& [one, weight] : parts) {
         const Record lot = seed::whole_lot(dbcur, one);
@@ -277,11 +290,14 @@ bool Process::test_mixture(DMA address, MMD* process) const
         weeds += share(of(weed_seed), weight, all);
         for (const auto& [field, oldest] : {std::pair{germ_date, &germ_tested}, {purity_date, &purity_tested}})
             if (const u16 day = dttos(fdget(lot, field, 1))) *oldest = std::min(*oldest, day);
-        for (const PureSeed& seed : seeds_in(dbcur, lot)) {
-            fdput(mixture, t_mn, ++part, seed.name.c_str());
-            fdput(mixture, mix_purity, part, std::to_string(share(seed.purity, weight, all)).c_str());
-            fdput(mixture, mix_germination, part, seed.germinates ? std::to_string(seed.germinates).c_str() : "");
-        }
+        for (const PureSeed& seed : seeds_in(dbcur, lot))
+            add_seed(seeds, {seed.name, share(seed.purity, weight, all), seed.germinates});
+    }
+    for (u16 part = 1; part <= seeds.size(); ++part) {
+        const PureSeed& seed = seeds[part - 1u];
+        fdput(mixture, t_mn, part, seed.name.c_str());
+        fdput(mixture, mix_purity, part, std::to_string(seed.purity).c_str());
+        fdput(mixture, mix_germination, part, seed.germinates ? std::to_string(seed.germinates).c_str() : "");
     }
     const auto put = [&](int field, i64 value) {
         fdput(mixture, field, 1, value ? std::to_string(value).c_str() : "");
