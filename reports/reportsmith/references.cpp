@@ -646,7 +646,8 @@ void Resolver::choose_select_file()
         size_t misses = size_t(std::count_if(named.begin(), named.end(), [&](const std::string& file) {
             return names_.path_between(candidate, file).empty();
         }));
-        if (candidate == "INVENTORY" || candidate == "LOT") misses += with_figures.size() - with_figures.count("TIMETICKET");
+        if (candidate == "INVENTORY" || candidate == "LOT")
+            misses += with_figures.size() - with_figures.count("TIMETICKET");
         if (candidate == "JOB") misses += with_figures.count("TIMETICKET");
         if (misses >= fewest) continue;
         fewest = misses;
