@@ -299,21 +299,28 @@ bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
     return least && every && every >= least && has_passed;
 }
 
-// One invoice is made of it all the same.
+constexpr u16 customer = 1;  // a role
+
+// One invoice is made of it all the same. Where the next delivery was moved behind that day, nothing has gone out then.
 bool OrderPicks::was_left_out(MMD* order, u16 day) const
 {
     const i64 every = cycle_days(text_in(order, picks.orders.cycle)),
               last = fixget<u16>(order, rec::item_so::last_invoice),
-              was_due = last ? last + every : fixget<u16>(order, rec::item_so::ship_date);
-    return every && was_due && was_due + every <= day;
+              ships = fixget<u16>(order, rec::item_so::ship_date), was_due = last ? last + every : ships;
+    const bool was_moved = last && role() == customer && ships >= was_due + every;
+    return every && was_due && was_due + every <= day && !was_moved;
 }
 
-// Customers order their wedding in December, and are billed when they have it.
+// Customers order their wedding in December, and are billed when they have it. A hotel that closes over Christmas has its
+// standing order moved behind that.
 bool OrderPicks::ships_later(MMD* order, u16 day) const
 {
-    constexpr u16 customer = 1, week = 7;
-    return role() == customer && !fixget<u16>(order, rec::item_so::last_invoice) &&
-           fixget<u16>(order, rec::item_so::ship_date) > day + week;
+    constexpr u16 week = 7;
+    const i64 ships = fixget<u16>(order, rec::item_so::ship_date);
+    if (role() != customer) return false;
+    if (!fixget<u16>(order, rec::item_so::last_invoice)) return ships > day + week;
+    const i64 every = cycle_days(text_in(order, picks.orders.cycle));
+    return every && ships >= day + std::max<i64>(every, week);
 }
 
 bool OrderPicks::is_open(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
@@ -407,7 +414,7 @@ void OrderPicks::select()
         left = "Order " + left_out + " was due more than once, and is billed once.\n" +
                "F6 and an earlier Invoice date bill the time before.";
     if (!later.empty())
-        left += (left.empty() ? "" : "\n") + ("Not to be shipped for more than a week:" + later) +
+        left += (left.empty() ? "" : "\n") + ("Not to be shipped for a week or more:" + later) +
                 "\nF8 takes an order out of the list.";
     if (nameless) left += left.empty() ? "" : "\n";
     if (nameless == 1) left += "1 order has no customer on file: bill it on Invoices.";
