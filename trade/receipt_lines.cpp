@@ -445,21 +445,26 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
     }
 }
 
-// A check that came back was typed as money received, below nothing: each invoice gives back what had been paid of it.
+// A check that came back was typed as money received, below nothing: each invoice gives back what had been paid of it. A
+// vendor who sends money gives back some of his bill, unless a credit says for what.
 void take_back_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const bool came_back = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0;
-    const i64 left = said ? said : came_back ? money_left(m, p, line) : 0;
+    const i64 sign = invoice.purchase ? 1 : -1;
+    const bool came_back = Receipt::started()->fixed_cr_amount && sign * cents_at(p.p_RA, 0) > 0;
+    const i64 back = sign * (said ? said : came_back ? money_left(m, p, line) : 0);
     const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
-    if (left >= 0 || invoice.purchase || invoice.is_memo() || invoice.total() < 0) return;
-    if (paid > invoice.total() && -left <= paid - invoice.total()) return;  // only what was too much
+    if (back <= 0 || invoice.is_memo() || invoice.total() < 0) return;
+    if (invoice.purchase &&
+        (Receipt::started()->is_AR || !paid || !memos_to_place(m, payments(), invoice, line).empty()))
+        return;
+    if (paid > invoice.total() && back <= paid - invoice.total()) return;  // only what was too much
     for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
-    put_cents(p.p_NA, line, left);
+    put_cents(p.p_NA, line, sign * back);
     LineMoney money(m, payments(), line, 0);
     money.from_net();
-    if (-worth_of(p.p_AM, line) <= paid) return;
-    put_worth(m, p.p_AM, line, -paid);
+    if (sign * worth_of(p.p_AM, line) <= paid) return;
+    put_worth(m, p.p_AM, line, sign * paid);
     money.from_amount();
 }
 
