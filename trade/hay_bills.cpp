@@ -3,6 +3,7 @@
 #include "billed.h"
 #include "bills.h"
 #include "../document/proposals.h"
+#include "../document/unit_prices.h"
 #include "payments.h"
 #include "stacks.h"
 #include "on_file.h"
@@ -131,6 +132,14 @@ void HayBill::enter_number()
 bool HayBill::is_agreed(u16 price, u16 line, i64 of_stack) const
 {
     return was_typed(price, line) || was_typed(columns_.p_AM, line) || cents_at(price, line) != of_stack;
+}
+
+void HayBill::take_sign(u16 column, u16 price, u16 line) const
+{
+    const i64 pounds = cents_at(columns_.p_QR, line), amount = cents_at(columns_.p_AM, line);
+    document::take_sign(columns_.p_AM, price, line, Quantity(pounds));
+    const bool came_back_before = column != columns_.p_AM && amount < 0 && pounds > 0 && cents_at(price, line) > 0;
+    if (came_back_before) put_cents(columns_.p_AM, line, -amount);
 }
 
 void HayBill::take_terms(ctext terms)

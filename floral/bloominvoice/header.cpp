@@ -107,11 +107,13 @@ void Invoice::enter_terms()
     const bool was_paid_at_once = is_paid_at_once(),
                was_put_by = is_rung_up() && own_.payment.terms_flags & TERMS_LAYAWAY;
     take_terms(typed.c_str());
-    const bool needs_cash =
-        own_.cash_only == CASH_ALWAYS || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
-                                          !(pws->G_10control & GC10_NO_SUPERVISOR) && !sv_password());
+    const Record buyer = own_.record && was_paid_at_once ? customer() : Record();
+    const bool may_never_owe =
+        own_.cash_only == CASH_ALWAYS || (buyer && fixget<u16>(buyer, rec::ar::flags) & rec::ar::f_cash_only);
+    const bool needs_cash = may_never_owe || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
+                                              !(pws->G_10control & GC10_NO_SUPERVISOR) && !sv_password());
     if (needs_cash && !is_paid_at_once()) {
-        if (own_.cash_only == CASH_ALWAYS && own_.payment.terms_flags & owed_later) tell_cash_sale();
+        if (may_never_owe && own_.payment.terms_flags & owed_later) tell_cash_sale();
         take_terms(("CASH," + typed).c_str());
         hold_warned_entry(pws);
     }

@@ -120,9 +120,10 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_CT) set_line(p_.p_AM, line, "");
     // A sum that was typed stands, whatever the hay weighs, until somebody types a price.
     const bool weighs = column == p_.p_QR || column == p_.p_TO;
-    if (column == p_.p_AM || (weighs && was_typed(p_.p_AM, line)))
+    if (column == p_.p_AM || (weighs && was_typed(p_.p_AM, line))) {
+        take_sign(column, p_.p_CT, line);
         follow_amount(line);
-    else if (weighs || column == p_.p_CT)
+    } else if (weighs || column == p_.p_CT)
         price_line(line);
     if (column == p_.p_QR || column == p_.p_TO || column == p_.p_HA) show_hauling(line);
 }
