@@ -455,9 +455,11 @@ void take_back_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
     const i64 back = sign * (said ? said : came_back ? money_left(m, p, line) : 0);
     const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
     if (back <= 0 || invoice.is_memo() || invoice.total() < 0) return;
-    if (invoice.purchase &&
-        (Receipt::started()->is_AR || !paid || !memos_to_place(m, payments(), invoice, line).empty()))
-        return;
+    if (invoice.purchase) {  // what he was paid too much comes back by itself; a bill may also be set off against sales
+        const bool is_paid = paid == invoice.total(), is_partly = paid && paid < invoice.total();
+        if (!is_paid && (!is_partly || Receipt::started()->is_AR)) return;
+        if (!memos_to_place(m, payments(), invoice, line).empty()) return;
+    }
     if (paid > invoice.total() && back <= paid - invoice.total()) return;  // only what was too much
     for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
     put_cents(p.p_NA, line, sign * back);
