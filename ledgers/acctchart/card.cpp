@@ -923,6 +923,14 @@ static bool wants_centre(const Card& card, u16 prompt_number)
     return wants;
 }
 
+// Of a kit's part there is one until somebody says how many: without that five posies had taken one rose, at its price.
+static void count_one(const Card& card, u16 part, u16 line)
+{
+    if (card.kind.file != &GBL::invfile || part != prompt_with(card.block, 'R', rec::inv::part)) return;
+    const u16 quantity = prompt_with(card.block, 'F', rec::inv::part_quantity);
+    if (quantity && is_blank(text_of(quantity, line))) set_line(quantity, line, std::to_string(one_piece).c_str());
+}
+
 // A prompt that names another record: its number, or "*" and the beginning of one for a list. That of a profit center
 // also without its point, as wherever one is posted to.
 void Card::link(ctext file)
@@ -971,7 +979,9 @@ void Card::link(ctext file)
         return;
     }
     cpn(fdget(record, 1, 1), pws->G_kout, 100);
+    const bool is_new = rlget(nullptr, prompt_number, line) != found;
     set_link(prompt_number, line, pws->G_kout, found);
+    if (is_new) count_one(*this, prompt_number, line);
     pws->G_control &= ~GC_STAY;
     if (wants_list) pws->G_action = EXIT_ENTER;
 }
