@@ -336,7 +336,8 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
     if (!customer) return;
     own_.cash_only = CASH_NO;
     if (before.on_his_terms) take_terms(terms_with(now).c_str());
-    if (is_paid_at_once() && !before.pays_at_once && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
+    const bool is_sale = is_paid_at_once() || is_owed_later();
+    if (is_sale && !before.pays_at_once && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         refuse_credit();
     if (before.pays_at_once && !is_paid_at_once() && !own_.pos_mode) put_cents(p_.p_CA, 0, given_at_once());
     show_cash_account();
