@@ -858,8 +858,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
         if (came.empty()) came = received;
         if (came.empty()) {
-            came = runs.came_to(seed, spread_over(1, now[line - 1u].shares));  // truckers' bills may be late
-            came = last_loads(came.empty() ? runs.came_to(seed) : came, std::abs(stocked(now[line - 1u])));
+            const SeedMove& freight = now[line - 1u];
+            // Money comes back to those that had paid. Truckers' bills may be late.
+            if (freight.posted.value_or(0) < 0) came = runs.came_to(seed, spread_over(-1, freight.shares));
+            if (came.empty()) came = runs.came_to(seed, spread_over(1, freight.shares));
+            came = last_loads(came.empty() ? runs.came_to(seed) : came, std::abs(stocked(freight)));
         }
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());

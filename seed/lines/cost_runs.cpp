@@ -940,18 +940,18 @@ void CostRuns::add_missing(const Seed& seed, const Heaps& more)
     if (comes && stock && fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0) add(seed, more);
 }
 
-Came CostRuns::came_to(const Seed& seed, const Worth& without)
+Came CostRuns::came_to(const Seed& seed, const Worth& such)
 {
     Came came;
     const Stock& its = stock(seed);
     for (const auto& [when, heap] : its.came) {
-        if (without != Worth{} && its.found.contains(when)) continue;
+        if (such != Worth{} && its.found.contains(when)) continue;
         const auto paid = its.money.find(when);
         const auto along = its.along.find(when);
         const Worth worth = (paid == its.money.end() ? Worth() : paid->second.worth) +
                             (along == its.along.end() ? Worth() : along->second);
-        const bool bears_such = std::inner_product(without.begin(), without.end(), worth.begin(), i64(0)) != 0;
-        if (heap.quantity > 0 && !bears_such)
+        const i64 bears = std::inner_product(such.begin(), such.end(), worth.begin(), i64(0));
+        if (heap.quantity > 0 && (sum(such) < 0 ? bears < 0 : !bears))
             came[{when.filed, when.line, std::max(when.day, first_day)}] += heap.quantity;
     }
     return came;

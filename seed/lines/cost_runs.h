@@ -50,8 +50,8 @@ public:
     void add_sold(MMD* invoice, const std::vector<SeedMove>& before);  // which was corrected, and is written
     // The filed document has taken other seed until now, or none. Asked once the lot has changed.
     void take_otherwise(const Seed& seed, std::span<const SeedMove> before);
-    // All of it, until now; or that for which no bill has brought such costs yet.
-    Came came_to(const Seed& seed, const Worth& without = {});
+    // All of it, until now; or that for which no bill has brought such costs yet. Below 0: for which one has.
+    Came came_to(const Seed& seed, const Worth& such = {});
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
     // The same of a lot that was named since, in place of another one.
