@@ -369,11 +369,14 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
     namespace si = rec::seed_si;
     if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return;
     const bool in_words = !rllin(order, so::variety);
+    const auto comes_back = [](const SeedMove& line) { return line.seed.variety && line.quantity > 0; };
+    const bool stays = std::ranges::none_of(seed_on(invoice, seed_sold), comes_back);
     for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
         if ((in_words || !rlget(invoice, si::variety, line)) && !is_blank(fdget(invoice, si::unit_price, line)))
             charges.push_back({.seed = {rlget(invoice, si::variety, line)},
                                .quantity = quantity_in(fdget(invoice, si::quantity, line)),
                                .measure = measure_in(invoice, si::unit, si::package, line),
+                               .stays = stays,
                                .price = filed_price(fdget(invoice, si::unit_price, line)),
                                .words = text_in(invoice, si::description, line)});
 }
@@ -405,6 +408,14 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
         left[line - 1u] = quantity_in(fdget(order, count, line)) - trade::decimals_in(fdget(order, so::given_up, line));
         ordered.insert(words_on(line));
     }
+    for (SeedMove& back : charges)  // with its seed: it is charged again with what goes in place of that
+        for (SeedMove& one : charges) {
+            if (back.quantity >= 0 || back.stays || one.quantity <= 0) continue;
+            if (one.words != back.words || one.price != back.price) continue;
+            const i64 both = std::min(-back.quantity, one.quantity);
+            back.quantity += both;
+            one.quantity -= both;
+        }
     for (const auto& [is_named, at_its_price] : {std::pair{true, true}, {true, false}, {false, false}})
         for (SeedMove& one : charges)
             for (u16 line = 1; line <= left.size(); ++line) {
