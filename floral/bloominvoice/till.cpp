@@ -153,8 +153,8 @@ void Till::take_tenders(i64 total)
     m_.show_cash_account();
 }
 
-// The clerk has typed them. Who pays at once pays all that is missing. Who pays later hands nothing over now, but for what
-// a card has paid, or lies on the counter.
+// The clerk has typed them. Who pays at once pays all that is missing. Who pays later hands nothing over now, unless it lies
+// on the counter, or a card has paid: what he got back of that he would get again.
 void Till::follow_terms()
 {
     if (m_.is_paid_at_once()) {
@@ -165,11 +165,10 @@ void Till::follow_terms()
         put_cents(p_.p_TE, line, rest);
         return set_line(p_.p_BY, line, "0");
     }
-    if (!m_.is_owed_later() || (!own_.record && own_.typed_on[p_.p_TE])) return;
+    const bool is_handed_over = own_.record ? paid_by('2') || paid_by('3') || paid_by('4') : own_.typed_on[p_.p_TE];
+    if (!m_.is_owed_later() || is_handed_over) return;
     own_.typed_on.set(p_.p_TE);
-    for (u16 line = fdlin(nullptr, p_.p_TE); line; --line)
-        if (!is_card(kind_of_tender(line)))
-            for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
+    for (const u16 column : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) fddel(nullptr, column, 0);
 }
 
 // What was to leave the drawer, and stays there.
