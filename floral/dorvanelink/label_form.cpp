@@ -229,6 +229,13 @@ private:
     Record document_;
 };
 
+i64 boxes_before(u16 line)
+{
+    i64 sum = 0;
+    while (--line) sum += text(p_ITEM, line).empty() ? 0 : labels_on(line);
+    return sum;
+}
+
 void add_boxes(u16 dbcur)
 {
     const bool is_invoice = text(p_OF_INVOICE) == "X";
@@ -236,11 +243,12 @@ void add_boxes(u16 dbcur)
     BoxNumbers numbers(dbcur, is_invoice, number);
     if (!numbers) return document::tell_locked(krt_locked_by());
     const Chosen chosen = chosen_lines();
+    const i64 all = boxes_before(u16(fdlin(nullptr, p_ITEM) + 1));  // who gets them counts those of all lines
     for (const u16 line : chosen.lines) {
-        const i64 count = labels_on(line);
+        const i64 count = labels_on(line), before = boxes_before(line);
         const Lines words = words_on(dbcur, line);
         for (i64 box = 1; box <= count; ++box) {
-            std::string about = "Box " + std::to_string(box) + " of " + std::to_string(count) + "  " + number;
+            std::string about = "Box " + std::to_string(before + box) + " of " + std::to_string(all) + "  " + number;
             append(about, text(p_REFERENCE));
             const std::string code =
                 (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
