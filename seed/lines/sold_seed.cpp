@@ -394,8 +394,8 @@ static bool is_charge(MMD* order, u16 line)
     return !rlget(order, so::variety, line) && !is_blank(fdget(order, so::unit_price, line));
 }
 
-// First those that are called as on the order, and cost as much: each seed has its own tech fee. Work in other words went
-// for a line that no invoice names; seed, for any that has words alone.
+// First those that are called as on the order, and cost as much: each seed has its own tech fee. It may cost more by now,
+// and be for as many. Work in other words went for a line that no invoice names; seed, for any that has words alone.
 static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 {
     std::vector<i64> left(fdlin(order, so::unit_price));
@@ -416,7 +416,11 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
             back.quantity += both;
             one.quantity -= both;
         }
-    for (const auto& [is_named, at_its_price] : {std::pair{true, true}, {true, false}, {false, false}})
+    struct Alike {
+        bool is_named, at_its_price, is_all;
+    };
+    for (const auto& [is_named, at_its_price, is_all] :
+         {Alike{true, true, false}, {true, false, true}, {true, false, false}, {false, false, false}})
         for (SeedMove& one : charges)
             for (u16 line = 1; line <= left.size(); ++line) {
                 i64& its = left[line - 1u];
@@ -424,6 +428,7 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
                 const bool is_for_another = !one.seed.variety && charged.contains(words);
                 if (is_named ? words != one.words : ordered.contains(one.words) || is_for_another) continue;
                 if (at_its_price && filed_price(fdget(order, so::unit_price, line)) != one.price) continue;
+                if (is_all && its != one.quantity) continue;
                 const uchar unit = ordered_in(order, line).unit;
                 const i64 taken = unit && unit != one.measure.unit && one.quantity
                                       ? its
