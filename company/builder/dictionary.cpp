@@ -137,6 +137,13 @@ static void read_slots(file_text& file, const source_line& line)
         value.how = kind_named(line.words.at(2));
         if (!value.how) throw refused(line, "unknown kind " + line.words[2]);
         value.expansion = rest_of(line, 3);
+        entry* const slot =
+            value.expansion.find("$FIELD$") == value.expansion.npos ? nullptr : file.slot_named(line.words[1]);
+        if (slot) {
+            slot->how = value.how;
+            slot->expansion = value.expansion;
+            return;
+        }
         file.variables.push_back(value);
         return;
     }

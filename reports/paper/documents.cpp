@@ -162,6 +162,15 @@ i16 is_void(DMA address)
     return p && p.status & rec::doc::f_void;
 }
 
+// What went back to a vendor stands on his credit without a minus.
+const char* counted(ctext quantity, DMA address)
+{
+    const Printed p = is_blank(quantity) ? Printed{} : read_document(address);
+    if (p && p.status & rec::doc::f_void) return "0";
+    const bool went_back = is_of(p, &GBL::pifile) && p.status & rec::doc::f_credit_memo;
+    return on_paper(went_back ? trade::quantity_text(-trade::decimals_in(quantity)) : std::string(quantity.line()));
+}
+
 // Three screens keep their documents in the journal's file, each with numbers of its own.
 i16 is_asked_for(DMA address)
 {

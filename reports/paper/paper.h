@@ -106,6 +106,7 @@ i64 document_cents(DMA document);
 i64 open_cents(DMA order);                               // of what is still to go, or to come
 i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
 const char* posted_party(ctext posted, i16 line, DMA document, i16 what);  // whose entry it is: 1 his ID, 2 his name
+const char* counted(ctext quantity, DMA document);       // as lists add it up: nothing where it is void
 i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet
 const char* ship_line(i16 line);                         // where they go, broken into lines of half a sheet
 const char* bill_line(DMA document, i16 line);           // who it is for, broken alike

@@ -72,10 +72,10 @@ static bool is_for_everybody(const program::Function& function)
         "OPEN_DATABASE", "CLOSE_DATABASE", "CLOSE_ALL_DATABASES"};
     // What the lists that come with the system say of documents: whoever may change one may file it.
     constexpr std::string_view of_documents[] = {
-        "LETTERHEAD",     "MONEY",      "ASKED",        "ASKED_TEXT",  "DAY_TEXT",      "OPEN_ON",
-        "DUE_ON",         "OWED_ON",    "OWED_PART",    "OWED_PARTY",  "OWED_ENTRY",    "ENTRY_DUE",
-        "IS_VOID",        "PARTY_NAME", "LINE_TOTAL",   "JOB_CENTS",   "DOCUMENT_NAME", "DOCUMENT_NUMBER",
-        "DOCUMENT_CENTS", "OPEN_CENTS", "POSTED_CENTS", "POSTED_PARTY"};
+        "LETTERHEAD",     "MONEY",      "ASKED",        "ASKED_TEXT",   "DAY_TEXT",      "OPEN_ON",
+        "DUE_ON",         "OWED_ON",    "OWED_PART",    "OWED_PARTY",   "OWED_ENTRY",    "ENTRY_DUE",
+        "IS_VOID",        "PARTY_NAME", "LINE_TOTAL",   "JOB_CENTS",    "DOCUMENT_NAME", "DOCUMENT_NUMBER",
+        "DOCUMENT_CENTS", "OPEN_CENTS", "POSTED_CENTS", "POSTED_PARTY", "COUNTED"};
     constexpr std::string_view of_goods[] = {"LIST_PRICE", "STOCK_CENTS", "STOCK_ON_HAND"};
     if (function.name == "BALANCE_ON") return may_report_on("GL");
     if (std::ranges::find(of_goods, function.name) != std::end(of_goods)) return may_report_on("INVENTORY");
