@@ -369,11 +369,17 @@ private:
     }
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
+    // What a nursery brings for a customer's order, DV1002-01, is billed as it is sent, and wanted on the day of that.
+    bool follows_sale() const
+    {
+        return kind_.file == purchase_orders.file &&
+               text_in(record_, rec::item_po::number).find('-') != std::string::npos;
+    }
     i64 cycle() const
     {
         constexpr i64 most = 9999;  // a longer number is a code of the firm's own
-        const i64 days = kind_.file == sales_orders.file ? cycle_days(text_in(record_, rec::item_so::cycle)) : 0;
-        return days > most ? 0 : days;
+        const i64 days = cycle_days(text_in(record_, kind_.cycle));
+        return days > most || follows_sale() ? 0 : days;
     }
     void move_delivery(i64 days)
     {
