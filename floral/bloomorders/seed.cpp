@@ -28,9 +28,7 @@ i64 Order::gone_when_filed(u16 line) const
     const i64 open = decimals_in(fdget(filed, so::quantity, was)),
               gone = counted_in(seed_at(line), decimals_in(fdget(filed, so::first_ordered, was)) - open,
                                 seed::ordered_in(filed, was), measure_at(line));
-    if (open) return gone;
-    return gone + (seed_at(line).variety ? seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line))
-                                         : seed::charged_beyond(dbcur, filed, was));
+    return open ? gone : gone + seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line));
 }
 
 // What had gone before the order named it counts once it does.
@@ -108,10 +106,11 @@ bool Order::write_seed_order()
     MMD* const order = own_.record;
     const std::string number = text_in(nullptr, p_.p_PO);
     fdput(order, so::customer_po, 1, (number.empty() ? "" : "," + number).c_str());
-    seed::follow_rest(order, was_complete_);
     if (!given_up_.empty()) fdput(order, so::given_up, 0, "");
     for (u16 line = 1; line <= given_up_.size(); ++line)
         if (const i64 its = given_up_[line - 1u]) fdput(order, so::given_up, line, quantity_text(its).c_str());
+    seed::follow_charges(dbcur, order);
+    seed::follow_rest(order, was_complete_);
     own_.written = 1;
     seed::follow_lots(dbcur, order, so::variety, so::lot);
     return seed::list_committed(dbcur, order, true);

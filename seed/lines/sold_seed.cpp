@@ -381,17 +381,20 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
                                .words = text_in(invoice, si::description, line)});
 }
 
-static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
-{
-    std::vector<SeedMove> charges;
-    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
-        if (!without.contains(at)) add_charges(charges, Record(rcred(dbcur, at)), order);
-    return charges;
-}
-
 static bool is_charge(MMD* order, u16 line)
 {
     return !rlget(order, so::variety, line) && !is_blank(fdget(order, so::unit_price, line));
+}
+
+static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
+{
+    std::vector<SeedMove> charges;
+    bool has_any = false;
+    for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line) has_any |= is_charge(order, line);
+    if (!has_any) return charges;
+    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
+        if (!without.contains(at)) add_charges(charges, Record(rcred(dbcur, at)), order);
+    return charges;
 }
 
 // First those that are called as on the order, and cost as much: each seed has its own tech fee. It may cost more by now,
@@ -440,18 +443,6 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 }
 
 std::vector<i64> left_to_charge(u16 dbcur, MMD* order) { return left_of(order, charges_of(dbcur, order, {})); }
-
-i64 charged_beyond(u16 dbcur, MMD* order, u16 line)
-{
-    const std::string words = text_in(order, so::description, line);
-    i64 beyond = 0;
-    for (const SeedMove& one : charges_of(dbcur, order, {}))
-        if (one.words == words) beyond += one.quantity;
-    for (u16 at = 1; at <= fdlin(order, so::unit_price); ++at)
-        if (is_charge(order, at) && text_in(order, so::description, at) == words)
-            beyond -= quantity_in(fdget(order, so::first_ordered, at));
-    return std::max<i64>(beyond, 0);
-}
 
 static std::vector<i64> ordered_on(MMD* order)
 {
@@ -559,17 +550,18 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
     return true;
 }
 
-static void charge(u16 dbcur, MMD* order, MMD* invoice, DMA gone)
+static void charge(MMD* order, std::vector<SeedMove> charges)
 {
-    std::vector<u16> lines;
-    for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line)
-        if (is_charge(order, line)) lines.push_back(line);
-    if (lines.empty()) return;
-    std::vector<SeedMove> charges = charges_of(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
-    add_charges(charges, invoice, order);
-    const std::vector<i64> left = left_of(order, charges);
-    for (const u16 line : lines)
-        fdput(order, so::quantity, line, left[line - 1u] ? quantity_text(left[line - 1u]).c_str() : "0");
+    const std::vector<i64> left = left_of(order, std::move(charges));
+    for (u16 line = 1; line <= left.size(); ++line)
+        if (is_charge(order, line))
+            fdput(order, so::quantity, line, left[line - 1u] ? quantity_text(left[line - 1u]).c_str() : "0");
+}
+
+void follow_charges(u16 dbcur, MMD* order)
+{
+    std::vector<SeedMove> charges = charges_of(dbcur, order, {});
+    if (!charges.empty()) charge(order, std::move(charges));
 }
 
 static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
@@ -581,7 +573,9 @@ static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const 
             fdput(order, so::first_ordered, line, count.empty() && is_charge(order, line) ? "1" : count.c_str());
         }
     const bool was_complete = is_complete(order);
-    charge(dbcur, order, invoice, gone);
+    std::vector<SeedMove> charges = charges_of(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    add_charges(charges, invoice, order);
+    charge(order, std::move(charges));
     if (!rllin(order, so::variety)) return follow_rest(order, was_complete);
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
