@@ -383,9 +383,12 @@ private:
     }
     void move_delivery(i64 days)
     {
-        if (!days || !fixget<u16>(record_, rec::item_so::ship_date)) return;
-        for (const int day : {rec::item_so::ship_date, rec::item_so::expires})
-            if (const u16 before = fixget<u16>(record_, day)) fixput<u16>(record_, day, u16(before + days));
+        const u16 ships = fixget<u16>(record_, rec::item_so::ship_date),
+                  until = fixget<u16>(record_, rec::item_so::expires);
+        if (!days || !ships) return;
+        fixput<u16>(record_, rec::item_so::ship_date, u16(ships + days));
+        const bool ends_all = kind_.file == purchase_orders.file && until >= ships + cycle();  // and no delivery
+        if (until && !ends_all) fixput<u16>(record_, rec::item_so::expires, u16(until + days));
     }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
