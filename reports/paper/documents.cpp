@@ -162,11 +162,19 @@ i16 is_void(DMA address)
     return p && p.status & rec::doc::f_void;
 }
 
+// Of an order that was given up nothing is to go or to come any more, and of a quote not yet. Contracts of growers bear
+// the mark of quotes.
+bool is_over(const Printed& p)
+{
+    const bool is_sold = is_of(p, &GBL::sofile), is_order = is_sold || is_of(p, &GBL::pofile);
+    return p.status & (rec::so::f_void | is_order * rec::so::f_closed | is_sold * rec::so::f_quote);
+}
+
 // What went back to a vendor stands on his credit without a minus.
 const char* counted(ctext quantity, DMA address)
 {
     const Printed p = is_blank(quantity) ? Printed{} : read_document(address);
-    if (p && p.status & rec::doc::f_void) return "0";
+    if (is_over(p)) return "0";
     const bool went_back = is_of(p, &GBL::pifile) && p.status & rec::doc::f_credit_memo;
     return on_paper(went_back ? trade::quantity_text(-trade::decimals_in(quantity)) : std::string(quantity.line()));
 }

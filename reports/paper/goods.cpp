@@ -380,7 +380,7 @@ static i64 order_cents(DMA order, bool only_open)
     return total;
 }
 
-i64 open_cents(DMA order) { return order_cents(order, true); }
+i64 open_cents(DMA order) { return is_over(read_document(order)) ? 0 : order_cents(order, true); }
 
 i64 document_cents(DMA address)
 {

@@ -29,6 +29,7 @@ struct Printed {
 Printed read_document(DMA address);
 bool is_of(const Printed& document, const db_file GBL::*file);
 bool is_payment(const Printed& document);
+bool is_over(const Printed& document);                   // nothing more comes of it, or goes
 const DocumentSlots& slots_of(const Printed& document);  // of orders and invoices
 // The journal line of a document's line; old journal entries have as many lines as their document. 0 = none.
 u16 posted_line(const Printed& document, int field, u16 line);
@@ -106,7 +107,7 @@ i64 document_cents(DMA document);
 i64 open_cents(DMA order);                               // of what is still to go, or to come
 i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
 const char* posted_party(ctext posted, i16 line, DMA document, i16 what);  // whose entry it is: 1 his ID, 2 his name
-const char* counted(ctext quantity, DMA document);       // as lists add it up: nothing where it is void
+const char* counted(ctext quantity, DMA document);       // as lists add it up: nothing once it is void, or given up
 i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet
 const char* ship_line(i16 line);                         // where they go, broken into lines of half a sheet
 const char* bill_line(DMA document, i16 line);           // who it is for, broken alike
