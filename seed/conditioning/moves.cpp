@@ -29,12 +29,12 @@ static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
     for (size_t i = 0; i < used.done.worth.size(); ++i) shares[element.value_or(i)] -= double(used.done.worth[i]);
 }
 
-// Until somebody says where it goes, it is where it went in: where its own lot did, else where all of it did.
-static std::string place_left(const std::vector<SeedMove>& used, DMA lot)
+// Until somebody says where it goes, it is where it went in: where its own lot did, else where all of the seed did.
+std::string Process::place_left(const std::vector<SeedMove>& used, DMA lot) const
 {
     std::string left;
     for (const SeedMove& one : used) {
-        if (!one.seed.lot) continue;
+        if (!one.seed.lot || (one.seed.lot != lot && is_supply(one.seed))) continue;
         const std::string place = seed::parted(one.done.place).place;
         if (one.seed.lot == lot) return place;
         left = left.empty() || left == place ? place : "HERE";
