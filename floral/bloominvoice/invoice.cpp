@@ -237,7 +237,8 @@ void Invoice::keep_copy()
     own_.lines_of = 0;
     own_.charge[0] = 0;
     drop_card_words();
-    if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
+    const std::string terms = text_in(nullptr, p_.p_TR);
+    if (terms.find(authorized) != terms.npos)
         take_terms(terms.substr(0, terms.find(authorized)).c_str());
     else if (terms.empty())  // it was a layaway until its goods were fetched
         take_terms(agreed_terms(customer(), own_.company_defaults).c_str());
@@ -247,6 +248,7 @@ void Invoice::keep_copy()
         if (!is_paid_at_once()) refuse_credit();
     }
     if (!is_paid_at_once()) show_cash_account();
+    if (own_.pos_mode && !terms.empty()) till.follow_terms();
     show_due();
     const bool was_typed = copies_typed_tax(cents_at(p_.p_TA, 0));
     if (!keeps_rate_)
