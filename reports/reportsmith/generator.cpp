@@ -618,8 +618,11 @@ void Generator::collect_sorted()
         code("for MULT1 = 1 to 32000");
         freeform(8);
         // A sale without an item is sold as well: the lines end with the last one that has anything to print or to count.
-        code(end_tests(report_, {rgp_segment_translation, rgp_body_translation, rgp_filter_translation,
-                                 rgp_filter_target_translation}));
+        // Whatever has none, as goods that name no vendor, is there all the same, once.
+        std::string ended = end_tests(report_, {rgp_segment_translation, rgp_body_translation, rgp_filter_translation,
+                                                rgp_filter_target_translation});
+        if (!ended.empty()) ended.insert(3, "MULT1 > 1 and ");
+        code(ended);
     }
     if (has_filters_) {
         test_filter_of_lines();
