@@ -52,7 +52,8 @@ std::string Resolver::suggested_mask(const std::string& text, const Places& foun
 {
     const bool names_day = wanted.value && wanted.value->tells_day();
     if (is_statement(text) && gives_text(text) && !names_day) return usual_mask(true);
-    if (names_day && !is_read_alone(text, found[0]) && !is_later_day(text))
+    const bool begins_with_day = names_day || wanted.steps.back().file == system_values;  // today, less when it was due
+    if (begins_with_day && !is_read_alone(text, found[0]) && !is_later_day(text))
         return "###,###";  // from one day to another
     for (const Working& working : workings_of(text)) {
         if (names_day || working.from > found[0].first || working.to <= found[0].first) continue;
