@@ -5,6 +5,7 @@
 #include "delivered.h"
 #include "invoices.h"
 #include "priced_lines.h"
+#include "sales_orders.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
 #include "rec/item_si.h"
@@ -372,8 +373,9 @@ private:
     // What a nursery brings for a customer's order, DV1002-01, is billed as it is sent, and wanted on the day of that.
     bool follows_sale() const
     {
-        return kind_.file == purchase_orders.file &&
-               text_in(record_, rec::item_po::number).find('-') != std::string::npos;
+        if (kind_.file != purchase_orders.file) return false;
+        const std::string number = text_in(record_, rec::item_po::number), sale = sale_behind(number);
+        return sale != number && find_text(dbcur_, gbl->soix1[dbcur_], sale.c_str());
     }
     i64 cycle() const
     {
