@@ -167,12 +167,12 @@ static void measure_header(const Definition& report, Layout& layout)
 
 std::string item_mask(const std::string& mask, bool is_hot, u32 width)
 {
-    std::string piece = mask, limit;
-    for (const MaskField& field : fields_of(mask))
+    std::string piece = mask == quantity_mask ? "~" : mask, limit;  // never cut
+    for (const MaskField& field : fields_of(piece))
         if (field.kind == '/' || field.kind == '~') {
             const size_t room = field.kind == '/' ? field.width() : width;
             if (room) limit = "{{l" + std::to_string(std::max<size_t>(room, 2) - 1) + "}}";
-            piece = mask.substr(0, field.from) + "~" + mask.substr(field.to);
+            piece.replace(field.from, field.width(), "~");
             break;
         }
     return with_markup(is_hot ? hot_mask(limit, piece) : limit + piece);

@@ -94,4 +94,6 @@ u16 typed_day(const std::string& text);       // 12/31/2026
 // SUM of 5/100*SUM and of double(1/3)*SUM: what stands before a bracket is a function. Empty: nothing but figures.
 std::string value_in(const std::string& text);
 std::string usual_mask(bool is_text);        // of a value that has none of its own
+extern const std::string quantity_mask;
+bool prints_figures(const std::string& mask);
 std::string with_data(const std::string& text, const std::string& variable, bool* replaced = nullptr);

@@ -4,6 +4,11 @@
 
 std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
 
+// As they were typed, 2.5 or 10. Spreadsheets add up what ends at its column.
+const std::string quantity_mask = "`" + std::string(6, ' ') + "`";
+
+bool prints_figures(const std::string& mask) { return holds(mask, "#") || mask == quantity_mask; }
+
 constexpr char figures[] = "0123456789.", signs[] = " +-*/()", no_name[] = "0123456789. +-*/()";
 
 std::string value_in(const std::string& text)
@@ -64,7 +69,7 @@ std::string Resolver::suggested_mask(const std::string& text, const Places& foun
         if (working.is_worked) return usual_mask(false);
     }
     const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    if (is_text) return usual_mask(true);
+    if (is_text) return wanted.value->is_quantity ? quantity_mask : usual_mask(true);
     if (wanted.value && !wanted.value->mask.empty()) return wanted.value->mask;
     const bool is_day =
         holds(text, "DATE") || (wanted.steps.back().file == system_values &&
@@ -116,7 +121,7 @@ void Resolver::forget_suggested(u16 prompt, size_t line, const std::string& befo
     then.put(prompt, line, before);
     for (const auto& [place, side] : suggested) then.put(place, line, "");
     Resolver(names_, then).suggest(prompt, line);
-    const bool was_figure = holds(then.at(mask, line), "#");
+    const bool was_figure = prints_figures(then.at(mask, line));
     for (const auto& [place, side] : suggested) {
         if (report_.at(place, line) != then.at(place, line)) continue;
         report_.put(place, line, "");

@@ -113,7 +113,7 @@ void align_figures(Definition& report, u16 prompt, size_t line, const std::strin
     if (mask.empty() && !translation.empty()) {
         const TypeOf type = type_of(get_thread_dbcur(), report, translation);
         if (!type.fault.empty() || type.is_text()) return;
-    } else if (!holds(mask, "#")) {
+    } else if (!prints_figures(mask)) {
         return;
     }
     for (const u16 place :
