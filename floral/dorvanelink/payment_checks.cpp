@@ -216,7 +216,8 @@ void Payments::pay_nursery(DMA nursery)
 {
     std::vector<CheckLine> lines = due_to(nursery);
     if (lines.empty()) return;
-    const bool has_bill = std::ranges::any_of(lines, &CheckLine::is_bill);
+    const auto is_owed = [](const CheckLine& line) { return line.is_bill() && line.amount >= 0; };
+    const bool has_bill = std::ranges::any_of(lines, is_owed);
     add_owed(lines, nursery);
     std::vector<CheckLine> refunded = has_bill ? refunded_for(nursery) : std::vector<CheckLine>();
     std::erase_if(refunded, [&lines](const CheckLine& own) {  // its customer takes it off here all the same
@@ -231,7 +232,7 @@ void Payments::pay_nursery(DMA nursery)
         left += amount - line.credit - document::share(line.amount, line.short_by, whole);
     }
     for (auto& [rate, sum] : commissions) left -= sum = document::share(sum, rate, whole_rate);
-    if (left < 0 && !std::ranges::all_of(lines, &CheckLine::is_bill)) return owe(nursery, !has_bill);
+    if (left < 0 && !std::ranges::all_of(lines, is_owed)) return owe(nursery, !has_bill);
     const auto fill = [&](Desk& desk) {
         u16 at = 0;
         if (!left) desk.agree_to("less than or equal to zero");  // its bill and what it gave back settle each other

@@ -62,6 +62,10 @@ struct Receipt {
     {
         return amount(cr::line, line) > 0 && trade::read_invoice(dbcur, invoice->MMD_RCD->RCD_mlDMA).total() > 0;
     }
+    bool gives_change(u16 line, MMD* invoice) const  // it was corrected, and he had paid more than it says now
+    {
+        return has_bounced(line, invoice) && fixget<u16>(invoice, item_si::status) & doc::f_paid;
+    }
     bool is_on_account(u16 line) const  // he has bought nothing for it yet
     {
         const Record owed(rcred(dbcur, rlget(entry, tj::account, u16(number_in(record, cr::line, line)))));
@@ -712,16 +716,21 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
                              "\rAmount doesn't match purchase order.");
         const bool is_paid = fixget<i64>(bill, item_pi::paid),
                    is_held = !is_paid && trade::read_invoice(dbcur, at).is_on_hold();
-        is_any_ours |= !is_paid || is_paid_here(bill, nursery);
+        // Corrected since, it is owed the difference, or has to give that back.
+        const i64 had = is_paid && total_at ? fixget<i64>(bill, item_pi::paid) : total;
+        is_any_ours |= !is_paid || had != total || is_paid_here(bill, nursery);
         if (is_held)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
         const Credits credits = is_paid ? credits_on(at) : Credits{open_credits(at), 0};
         credited += credits.given_back;
+        const i64 less = less_of(trade::read_invoice(dbcur, at), total, sold, grower),
+                  less_had = had == total ? less : std::min(less, credits.discount);
         bills.push_back({nursery,
-                         {called, sale.words(), total, 0, credits.discount, {}, credits.given_back},
-                         less_of(trade::read_invoice(dbcur, at), total, sold, grower),
+                         {called, sale.words(), had, 0, credits.discount, {}, credits.given_back},
+                         less_had,
                          is_paid,
                          is_held});
+        if (had != total) bills.push_back({nursery, {called, sale.words(), total - had}, less - less_had});
     }
     if (!grower.has_sent && !sum) return 0;
     const bool has_credited_missing = sum > grower.cost && sum - credited <= grower.cost;  // two of ten never came
@@ -813,7 +822,7 @@ void Payments::read_receipt()
                 others_ -= receipt.amount(cr::line, line) + receipt.amount(cr::disc_line, line);
             continue;
         }
-        if (receipt.takes_back(line, paid)) continue;
+        if (receipt.takes_back(line, paid) && !receipt.gives_change(line, paid)) continue;
         const DMA sale = sale_with(dbcur, paid);
         if (std::ranges::find(sales, sale) == sales.end()) sales.push_back(sale);
     }
