@@ -96,6 +96,18 @@ void leave_rest_to_suspense(Journal& m)
     show_sums();
 }
 
+// A closed year leaves nothing on its accounts. A copy of its closing has what that had moved, which is no balance of
+// the next year.
+void empty_last_closing(const Journal& m)
+{
+    const Prompts& p = Journal::started()->pmt;
+    if (!keeps_balances() || m.block.record || !(btflag(text_of(p.p_FL)) & rec::gj::f_left_out)) return;
+    for (u16 line = 1; line <= lines_used(); ++line)
+        for (const u16 side : {p.p_DR, p.p_CR})
+            if (!was_typed(side, line)) set_line(side, line, "");
+    show_sums();
+}
+
 // ---- Where a clerk goes on
 
 // A job is given goods; on the other screens they come in.
@@ -395,7 +407,10 @@ void Journal::enter_amount()
 {
     take_before_opening(&Journal::enter_amount);
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (column == p_.p_BB) return leave_rest_to_suspense(*this);
+    if (column == p_.p_BB) {
+        leave_rest_to_suspense(*this);
+        return empty_last_closing(*this);
+    }
     if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
     const bool on_side = pws->G_prompt == p_.p_DR || pws->G_prompt == p_.p_CR;
     if (on_side && pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED)) {  // the amount is right as it is
