@@ -214,6 +214,13 @@ public:
         fdputf(document_, field_, u16(known + 1), mark.c_str());
         return u16(known + 1);
     }
+    i64 known(u16 line) const
+    {
+        i64 count = 0;
+        for (u16 n = 1; n <= fdlin(document_, field_); ++n)
+            count += document::text_in(document_, field_, n) == std::to_string(line);
+        return count;
+    }
     // Those that the line has no longer are missing nowhere.
     void end(u16 line, i64 boxes)
     {
@@ -229,11 +236,11 @@ private:
     Record document_;
 };
 
-i64 boxes_before(u16 line)
+bool is_boxed(u16 dbcur, u16 line)
 {
-    i64 sum = 0;
-    while (--line) sum += text(p_ITEM, line).empty() ? 0 : labels_on(line);
-    return sum;
+    const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], text(p_ITEM, line).c_str())));
+    const std::string kind = item ? capitals(document::text_in(item, inv::category)) : "";
+    return kind.starts_with("BOX") || kind.starts_with("CASE") || kind == "PACK";
 }
 
 void add_boxes(u16 dbcur)
@@ -243,7 +250,17 @@ void add_boxes(u16 dbcur)
     BoxNumbers numbers(dbcur, is_invoice, number);
     if (!numbers) return document::tell_locked(krt_locked_by());
     const Chosen chosen = chosen_lines();
-    const i64 all = boxes_before(u16(fdlin(nullptr, p_ITEM) + 1));  // who gets them counts those of all lines
+    // Who gets them counts those of all lines, also where only some are printed now; loose stems are none.
+    const auto boxes_before = [&](u16 line) {
+        i64 sum = 0;
+        while (--line) {
+            if (text(p_ITEM, line).empty()) continue;
+            const bool is_printed = std::ranges::find(chosen.lines, line) != chosen.lines.end();
+            sum += is_printed || is_boxed(dbcur, line) ? labels_on(line) : numbers.known(line);
+        }
+        return sum;
+    };
+    const i64 all = boxes_before(u16(fdlin(nullptr, p_ITEM) + 1));
     for (const u16 line : chosen.lines) {
         const i64 count = labels_on(line), before = boxes_before(line);
         const Lines words = words_on(dbcur, line);
