@@ -397,8 +397,9 @@ static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DM
     return charges;
 }
 
-// First those that are called as on the order, and cost as much: each seed has its own tech fee. It may cost more by now,
-// and be for as many. Work in other words went for a line that no invoice names; seed, for any that has words alone.
+// First those that are called as on the order, each for the line whose price is nearest: each seed has its own tech fee.
+// Work in other words went for a line that no invoice names, if it costs as much: freight that nobody had ordered is for
+// none. An order in words alone may cost something else in the end; seed is for any of its lines.
 static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 {
     std::vector<i64> left(fdlin(order, so::unit_price));
@@ -419,26 +420,33 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
             back.quantity += both;
             one.quantity -= both;
         }
-    struct Alike {
-        bool is_named, at_its_price, is_all;
+    struct Pair {
+        std::pair<bool, i64> rank;
+        SeedMove* one;
+        u16 line;
     };
-    for (const auto& [is_named, at_its_price, is_all] :
-         {Alike{true, true, false}, {true, false, true}, {true, false, false}, {false, false, false}})
-        for (SeedMove& one : charges)
-            for (u16 line = 1; line <= left.size(); ++line) {
-                i64& its = left[line - 1u];
-                const std::string words = words_on(line);
-                const bool is_for_another = !one.seed.variety && charged.contains(words);
-                if (is_named ? words != one.words : ordered.contains(one.words) || is_for_another) continue;
-                if (at_its_price && filed_price(fdget(order, so::unit_price, line)) != one.price) continue;
-                if (is_all && its != one.quantity) continue;
-                const uchar unit = ordered_in(order, line).unit;
-                const i64 taken = unit && unit != one.measure.unit && one.quantity
-                                      ? its
-                                      : std::clamp(one.quantity, std::min<i64>(its, 0), std::max<i64>(its, 0));
-                its -= taken;
-                one.quantity -= taken;
-            }
+    const bool in_words = !rllin(order, so::variety);
+    std::vector<Pair> pairs;
+    for (SeedMove& one : charges)
+        for (u16 line = 1; line <= left.size(); ++line) {
+            if (!is_charge(order, line)) continue;
+            const std::string words = words_on(line);
+            const i64 off = std::abs(filed_price(fdget(order, so::unit_price, line)) - one.price);
+            const bool is_alike = !off || (in_words && one.quantity == left[line - 1u]);
+            const bool is_named = words == one.words, is_reworded = is_alike && !charged.contains(words);
+            if (is_named || (!ordered.contains(one.words) && (one.seed.variety || is_reworded)))
+                pairs.push_back({{!is_named, off}, &one, line});
+        }
+    std::ranges::stable_sort(pairs, {}, &Pair::rank);
+    for (const auto& [rank, one, line] : pairs) {
+        i64& its = left[line - 1u];
+        const uchar unit = ordered_in(order, line).unit;
+        const i64 taken = unit && unit != one->measure.unit && one->quantity
+                              ? its
+                              : std::clamp(one->quantity, std::min<i64>(its, 0), std::max<i64>(its, 0));
+        its -= taken;
+        one->quantity -= taken;
+    }
     return left;
 }
 
