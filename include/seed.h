@@ -68,6 +68,7 @@ struct SeedMove {
     std::optional<i64> counted = {};  // in stock, where that is known
     std::string place = {};           // to or from which it went before it was corrected
     std::string left = {};            // the place that it has just left: an empty lot can't tell
+    bool is_back = false;             // in the lot that it has left: it lies there still, whatever that lot says
     struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};

@@ -590,8 +590,10 @@ bool SeedStep::move(SeedMove& move)
         if (!quantity) return tell_unconverted(dbcur_, move);
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
+        std::string package = move.measure.package;
+        if (move.is_back && !move.left.empty() && package.find(':') == package.npos) package += ":" + move.left;
         if (moving.stock.has_lot && !move.stays)
-            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity, move.left)
+            move.done.place = move.place.empty() ? moving.place_of(package, *quantity, move.left)
                                                  : place_now(dbcur_, moving.stock.record, move.place);
         if (moving.stock.has_lot && !move.stays && *quantity < 0)
             move.done.elsewhere = moving.taken_elsewhere(move.done.place, *quantity);

@@ -435,7 +435,7 @@ private:
     Moves moves_on(MMD* process) const;
     bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
-    std::string place_left(const std::vector<SeedMove>& used, DMA lot) const;
+    void say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     Worth worth_used(const Moves& before) const;
     std::map<DMA, std::pair<Seed, seed::Heaps>> done_to_lots(MMD* filed) const;

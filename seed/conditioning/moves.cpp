@@ -30,16 +30,18 @@ static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
 }
 
 // Until somebody says where it goes, it is where it went in: where its own lot did, else where all of the seed did.
-std::string Process::place_left(const std::vector<SeedMove>& used, DMA lot) const
+void Process::say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used) const
 {
-    std::string left;
-    for (const SeedMove& one : used) {
-        if (!one.seed.lot || (one.seed.lot != lot && is_supply(one.seed))) continue;
+    for (u16 from = 1; from <= used.size(); ++from) {
+        const SeedMove& one = used[from - 1u];
         const std::string place = seed::parted(one.done.place).place;
-        if (one.seed.lot == lot) return place;
-        left = left.empty() || left == place ? place : "HERE";
+        if (one.seed.lot && one.seed.lot == move.seed.lot) {
+            if (!move.is_back || from == line) move.left = place;
+            move.is_back = true;
+        } else if (one.seed.lot && !move.is_back && !is_supply(one.seed)) {
+            move.left = move.left.empty() || move.left == place ? place : "HERE";
+        }
     }
-    return left;
 }
 
 std::vector<SeedMove> Process::typed_moves(const Side& side) const
@@ -341,7 +343,7 @@ bool Process::move_seed(const Operation& done)
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
         begin(move, its, has_worth ? value_on(out, line) : i64(0));
-        if (!its.relocates) move.left = place_left(now.used, move.seed.lot);
+        if (!its.relocates) say_where_it_was(move, line, now.used);
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
