@@ -660,6 +660,17 @@ static std::string filed_name(const Kept& m)
     return text;
 }
 
+// Who types another number over it means a new record, as often as not, and finds the old one no more.
+static std::string number_on_file(const Kept& m)
+{
+    return m.block.record && on_screen(m.pmt.p_NO) ? text_in(m.block.record, m.kind.number) : "";
+}
+
+static std::string told_as_renumbered(const Kept& m, const std::string& before)
+{
+    return before.empty() || cmpb(before.c_str(), text_of(m.pmt.p_NO)) == 0 ? "" : ". It was " + before;
+}
+
 void say_filed(const std::string& words)
 {
     const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
@@ -688,6 +699,7 @@ void file(Kept& m)
         m.pws->G_control |= GC_STAY;
         return;
     }
+    const std::string before = number_on_file(m);
     const bool unchanged = m.is_as_filed();
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
@@ -716,7 +728,7 @@ void file(Kept& m)
     }
     cpn(block.dateS, block.date_shown, 9);
     const DMA filed = is_on_file ? block.address : 0;
-    const std::string done = unchanged || copies_void ? "" : filed_name(m);
+    const std::string done = unchanged || copies_void ? "" : filed_name(m), renumbered = told_as_renumbered(m, before);
     block.changed = block.locked = 0;
     if (m.kind.print_kind) set_hot_print(m.pws, m.printed_as().c_str(), m.kind.print_kind, m.file());
     {
@@ -731,7 +743,8 @@ void file(Kept& m)
         begin_pages(m.pws);
     }
     cursor_after_filing(m.pws, m.cursor());
-    if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed") + m.told_as_filed());
+    if (!done.empty())
+        say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed") + renumbered + m.told_as_filed());
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
     block.filed_at = timeGetTime();
