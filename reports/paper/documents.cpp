@@ -170,13 +170,13 @@ bool is_over(const Printed& p)
     return p.status & (rec::so::f_void | is_order * rec::so::f_closed | is_sold * rec::so::f_quote);
 }
 
-// What went back to a vendor stands on his credit without a minus.
+// What went back to a vendor stands on his credit without a minus, and what he charges later has one.
 const char* counted(ctext quantity, DMA address)
 {
     const Printed p = is_blank(quantity) ? Printed{} : read_document(address);
     if (is_over(p)) return "0";
-    const bool went_back = is_of(p, &GBL::pifile) && p.status & rec::doc::f_credit_memo;
-    return on_paper(went_back ? trade::quantity_text(-trade::decimals_in(quantity)) : std::string(quantity.line()));
+    const bool is_memo = is_of(p, &GBL::pifile) && p.status & rec::doc::f_memo;
+    return on_paper(is_memo ? trade::quantity_text(-trade::decimals_in(quantity)) : std::string(quantity.line()));
 }
 
 // Three screens keep their documents in the journal's file, each with numbers of its own.
