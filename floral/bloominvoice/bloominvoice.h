@@ -135,9 +135,14 @@ public:
     bool is_rung_up() const { return own_.pos_mode && !own_.record; }
     bool is_owed_later() const
     {
-        return !(own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO));
+        return !is_paid_at_once() && !(own_.payment.terms_flags & (TERMS_LAYAWAY | TERMS_CREDIT_MEMO));
     }
-    bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
+    // Only the counter takes debit and gift cards.
+    bool is_paid_at_once() const
+    {
+        const u32 by_other_cards = own_.pos_mode ? TERMS_DEBIT_CARD | TERMS_GIFT_CARD : 0;
+        return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD | by_other_cards);
+    }
     void take_terms(ctext terms);
     void agree_on(const std::string& terms);
     void show_cash_account();

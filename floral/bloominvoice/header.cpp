@@ -126,6 +126,7 @@ void Invoice::enter_terms()
     }
     const bool pays_later = was_put_by || (was_paid_at_once && !is_paid_at_once() && give_back_cash());
     if (own_.pos_mode && (pays_later || (!was_paid_at_once && is_paid_at_once()))) till.follow_terms();
+    if (own_.pos_mode && was_paid_at_once && is_paid_at_once()) till.correct_kind();
     show_cash_account();
     show_totals(true);
 }

@@ -247,6 +247,7 @@ void Invoice::keep_copy()
         own_.cash_only = CASH_ALWAYS;
         if (!is_paid_at_once()) refuse_credit();
     }
+    if (own_.pos_mode && is_paid_at_once()) take_terms("CASH");  // by what card the other one was is another matter
     if (!is_paid_at_once()) show_cash_account();
     if (own_.pos_mode && !terms.empty()) till.follow_terms();
     show_due();

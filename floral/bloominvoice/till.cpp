@@ -16,8 +16,13 @@ namespace si = rec::item_si;
 constexpr struct {
     char kind;
     const char* terms;
+    u32 flag;
     bool by_card;
-} tenders[] = {{'0', "CASH", false}, {'1', "CHECK", false}, {'2', "CC", true}, {'3', "DC", true}, {'4', "GC", true}};
+} tenders[] = {{'0', "CASH", TERMS_CASH, false},
+               {'1', "CHECK", TERMS_CHECK, false},
+               {'2', "CC", TERMS_CARD, true},
+               {'3', "DC", TERMS_DEBIT_CARD, true},
+               {'4', "GC", TERMS_GIFT_CARD, true}};
 
 static const auto& tender_of(char kind)
 {
@@ -27,6 +32,15 @@ static const auto& tender_of(char kind)
 }
 
 bool is_card(char kind) { return tender_of(kind).by_card; }
+
+// Who always pays at once may do so by card: CASH,CC.
+static std::string kind_by(u32 terms_flags)
+{
+    char kind = '0';
+    for (const auto& t : tenders)
+        if (terms_flags & t.flag) kind = t.kind;
+    return std::string(1, kind);
+}
 
 Till::Till(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
 
@@ -131,7 +145,7 @@ void Till::take_tenders(i64 total)
     if (!is_typed) {
         for (const u16 column : {p_.p_TE, p_.p_BY}) fddel(nullptr, column, 0);
         put_cents(p_.p_TE, 1, total);
-        set_line(p_.p_BY, 1, "0");
+        set_line(p_.p_BY, 1, kind_by(own_.payment.terms_flags).c_str());
     }
     const i64 paid = handed_over();
     const i64 open = m_.still_open(), at_once = total < 0 ? paid : std::min(paid, open);
@@ -148,7 +162,7 @@ void Till::take_tenders(i64 total)
         if (m_.is_owed_later()) cpn(text_of(p_.p_TR), own_.owed_on, sizeof own_.owed_on - 1);
         u16 line = 1;  // what was only authorized has paid nothing
         while (line < fdlin(nullptr, p_.p_TE) && !cents_at(p_.p_TE, line)) ++line;
-        m_.take_terms(tender_of(cents_at(p_.p_TE, line) ? kind_of_tender(line) : '0').terms);
+        m_.take_terms(tender_of(cents_at(p_.p_TE, line) || !is_typed ? kind_of_tender(line) : '0').terms);
     }
     m_.show_cash_account();
 }
@@ -163,12 +177,21 @@ void Till::follow_terms()
         if (rest <= 0) return;
         const u16 line = next_tender();
         put_cents(p_.p_TE, line, rest);
-        return set_line(p_.p_BY, line, "0");
+        return set_line(p_.p_BY, line, kind_by(own_.payment.terms_flags).c_str());
     }
     const bool is_handed_over = own_.record ? paid_by('2') || paid_by('3') || paid_by('4') : own_.typed_on[p_.p_TE];
     if (!m_.is_owed_later() || is_handed_over) return;
     own_.typed_on.set(p_.p_TE);
     for (const u16 column : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) fddel(nullptr, column, 0);
+}
+
+// It was a check, or a card. Of several the clerk says which one. A card that was charged has paid.
+void Till::correct_kind()
+{
+    u16 paid = 0, payments = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
+        if (cents_at(p_.p_TE, line)) paid = line, ++payments;
+    if (payments == 1 && !charged_on_file()) set_line(p_.p_BY, paid, kind_by(own_.payment.terms_flags).c_str());
 }
 
 // What was to leave the drawer, and stays there.

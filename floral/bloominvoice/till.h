@@ -32,6 +32,7 @@ public:
     i64 handed_over() const;       // at the counter, but for the change he got
     void map_tenders(document::JournalMap& map);
     void follow_terms();
+    void correct_kind();
     void forget_given_back();
     void end_sale();
 
