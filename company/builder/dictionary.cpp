@@ -53,7 +53,7 @@ struct file_text {
     source_line at;
     std::string name, title;
     std::vector<entry> variables;
-    std::vector<std::string> way;  // links from one to the next
+    std::vector<std::vector<std::string>> ways;  // links from one to the next
     std::vector<source_line> lines;
     entry* slot_named(const std::string& slot);
 };
@@ -128,7 +128,7 @@ static void read_slots(file_text& file, const source_line& line)
         return;
     }
     if (word == "way") {
-        file.way.assign(line.words.begin() + 1, line.words.end());
+        file.ways.emplace_back(line.words.begin() + 1, line.words.end());
         return;
     }
     if (word == "value") {
@@ -192,7 +192,7 @@ public:
 
     void find()
     {
-        if (!from_.way.empty()) go_given_way();  // whose it is, before any other link of the kind
+        for (const auto& way : from_.ways) go_given_way(way);  // whose it is, before any other link of the kind
         open_.push({&from_, "", nullptr, 0});
         for (; !open_.empty(); open_.pop()) {
             const step at = open_.front();
@@ -218,10 +218,10 @@ private:
         return found == files_.end() ? nullptr : &*found;
     }
 
-    void go_given_way()
+    void go_given_way(const std::vector<std::string>& way)
     {
         step at{&from_, "", nullptr, 2};
-        for (const std::string& name : from_.way) {
+        for (const std::string& name : way) {
             entry* link = at.file->slot_named(name);
             file_text* const target = link ? file_named(link->target) : nullptr;
             if (!target) throw refused(from_.at, at.file->name + " has no link " + name);
