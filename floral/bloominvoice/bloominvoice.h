@@ -261,7 +261,7 @@ private:
     const trade::OpenOrder& open_orders() const;
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
-    void place_as_sold() const;
+    void place_as_sold();
     bool move_seed();
     bool share_credited();
     bool is_seed_credit() const;

@@ -29,8 +29,9 @@ void Invoice::sell_varieties()
 
 // ---- Filing
 
-// What comes back leaves the costs of its sale, and the profit center where they stand.
-void Invoice::place_as_sold() const
+// What comes back leaves the costs of its sale, and the profit center where they stand. It comes to the warehouse that it
+// had left, unless there is more of it elsewhere.
+void Invoice::place_as_sold()
 {
     const auto invoice = named_under_credit();
     if (!invoice) return;
@@ -47,6 +48,7 @@ void Invoice::place_as_sold() const
                                                    })
                                      : u16(0);
         if (!from) continue;
+        seed_[line - 1u].left = seed::parted(sold[from - 1u].done.place).place;
         for (const auto& [column, which] : {std::pair{p_.p_HC, SeedAccount::cost}, {p_.p_HI, SeedAccount::stock}})
             if (on_screen(column) && !was_typed(column, line))
                 put_account(column, line, account_as_sold(dbcur, invoice.record, from, which));
