@@ -94,7 +94,7 @@ private:
     bool write_seed_order();
     i64 gone_when_filed(u16 line) const;  // as the line counts now
     i64 gone_unordered(u16 line) const;
-    std::vector<i64> given_up(MMD* filed) const;
+    std::vector<i64> given_up() const;
     void enter_ordered_seed();
     void open_seed_anew(u16 line, u16 was);  // as which it was filed; 0: it is new
     void take_ordered_seed(u16 line);

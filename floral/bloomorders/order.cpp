@@ -391,7 +391,7 @@ bool Order::take_back(Fate)
 {
     if (own_.sells_seed) {
         was_complete_ = seed::is_complete(own_.record);
-        given_up_ = given_up(own_.record);
+        given_up_ = given_up();
         return seed::list_committed(dbcur, own_.record, false);
     }
     drawn_.take(own_.record, sales_orders);

@@ -84,14 +84,12 @@ void Order::take_ordered_seed(u16 line)
 }
 
 // Who types that less is to go than nobody has sent yet doesn't want the rest any more, whatever comes back later.
-std::vector<i64> Order::given_up(MMD* filed) const
+std::vector<i64> Order::given_up() const
 {
+    MMD* const filed = own_.record;
     std::vector<i64> all(lines());
     for (u16 line = 1; line <= all.size(); ++line) {
-        const u16 was = filed ? filed_line(filed, {so::variety}, p_.p_IN, line) : u16(0);
-        if (!filed && !rlget(nullptr, p_.p_IN, line) && !is_blank(text_of(p_.p_ND, line)))  // charged before that
-            all[line - 1u] =
-                std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - decimals_in(text_of(p_.p_ND, line)), 0);
+        const u16 was = seed_at(line).variety ? filed_line(filed, {so::variety}, p_.p_IN, line) : u16(0);
         if (!was || is_blank(fdget(filed, so::first_ordered, was))) continue;
         const auto quantity = [&](int field) { return decimals_in(fdget(filed, field, was)); };
         const i64 gone =
@@ -108,7 +106,6 @@ bool Order::write_seed_order()
     MMD* const order = own_.record;
     const std::string number = text_in(nullptr, p_.p_PO);
     fdput(order, so::customer_po, 1, (number.empty() ? "" : "," + number).c_str());
-    if (given_up_.empty()) given_up_ = given_up(nullptr);
     fdput(order, so::given_up, 0, "");
     for (u16 line = 1; line <= given_up_.size(); ++line)
         if (const i64 its = given_up_[line - 1u]) fdput(order, so::given_up, line, quantity_text(its).c_str());

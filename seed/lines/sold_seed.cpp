@@ -558,18 +558,20 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
     return true;
 }
 
-static void charge(MMD* order, std::vector<SeedMove> charges)
+static void put_charge(MMD* order, u16 line, i64 open)
 {
-    const std::vector<i64> left = left_of(order, std::move(charges));
-    for (u16 line = 1; line <= left.size(); ++line)
-        if (is_charge(order, line))
-            fdput(order, so::quantity, line, left[line - 1u] ? quantity_text(left[line - 1u]).c_str() : "0");
+    if (is_charge(order, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
 }
 
 void follow_charges(u16 dbcur, MMD* order)
 {
-    std::vector<SeedMove> charges = charges_of(dbcur, order, {});
-    if (!charges.empty()) charge(order, std::move(charges));
+    const std::vector<i64> left = left_to_charge(dbcur, order);
+    for (u16 line = 1; line <= left.size(); ++line) {
+        const i64 its = left[line - 1u], typed = quantity_in(fdget(order, so::quantity, line)),
+                  open = std::clamp(typed, std::min<i64>(its, 0), std::max<i64>(its, 0));
+        if (open != typed) put_charge(order, line, open);
+        if (open != its) fdput(order, so::given_up, line, quantity_text(its - open).c_str());
+    }
 }
 
 static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
@@ -583,7 +585,8 @@ static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const 
     const bool was_complete = is_complete(order);
     std::vector<SeedMove> charges = charges_of(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
     add_charges(charges, invoice, order);
-    charge(order, std::move(charges));
+    const std::vector<i64> left = left_of(order, std::move(charges));
+    for (u16 line = 1; line <= left.size(); ++line) put_charge(order, line, left[line - 1u]);
     if (!rllin(order, so::variety)) return follow_rest(order, was_complete);
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});

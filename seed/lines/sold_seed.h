@@ -28,7 +28,8 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
 // Freight, fees and the like, by line: how many its invoices leave. One without a number is one.
 std::vector<i64> left_to_charge(u16 dbcur, MMD* order);
-void follow_charges(u16 dbcur, MMD* order);  // which was typed anew, and is written: it says the same
+// An order that is typed anew, and written, says the same. Who types less doesn't want the rest, or it was charged before.
+void follow_charges(u16 dbcur, MMD* order);
 // How much more of a variety went on a sales order than its lines had ordered, or without any for it.
 i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in);
 // Nothing of its seed is still to go, or of the work where it has none: then it closes, and opens again for what is ordered
