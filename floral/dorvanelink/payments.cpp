@@ -502,8 +502,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address)
         if (grower.has_truckers_bill) freight -= grower.freight;
     }
     const auto goes_to = [&](Payee& one, char step, i64 all) {
-        to_others += all;
-        share_of(one, step, sale, all);
+        to_others += all - std::min<i64>(share_of(one, step, sale, all), 0);  // whoever has had more keeps it
     };
     if (carrier && freight) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
@@ -539,9 +538,12 @@ i64 Payments::share_discount(std::vector<Bill>& bills, i64 to_come, i64 discount
             discount -= std::max<i64>(bill.line.credit - bill.less, 0) + returned_on(bill);
         else
             due += bill.line.amount;
+    const i64 too_much = std::min<i64>(discount, 0);  // was borne for flowers that turned out not to have come
     discount = std::max<i64>(discount, 0);
     for (Bill& bill : bills) {
-        if (!bill.is_paid) {
+        if (!bill.is_paid && bill.line.amount < 0)
+            bill.line.credit = std::max(too_much, bill.line.amount);
+        else if (!bill.is_paid) {
             const i64 granted = document::share(discount, bill.line.amount, due);
             discount -= granted;
             due -= bill.line.amount;
@@ -575,7 +577,7 @@ std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA 
 i64 Payments::share_of(Payee& one, char step, const Sale& sale, i64 all) const
 {
     all -= had(made_elsewhere(sale.number, one.name, step), sale.words_for_others()).value_or(0);
-    if (all || step == 'E') one.lines.push_back({{}, sale.words_for_others(), all, 0, 0, sale.number});
+    if (all > 0 || step == 'E') one.lines.push_back({{}, sale.words_for_others(), all, 0, 0, sale.number});
     return all;
 }
 
@@ -724,7 +726,9 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         const Credits credits = is_paid ? credits_on(at) : Credits{open_credits(at), 0};
         credited += credits.given_back;
         const i64 less = less_of(trade::read_invoice(dbcur, at), total, sold, grower),
-                  less_had = had == total ? less : std::min(less, credits.discount);
+                  less_had = had == total  ? less
+                             : had < total ? std::min(less, credits.discount)
+                                           : document::share(less, had, total);
         bills.push_back({nursery,
                          {called, sale.words(), had, 0, credits.discount, {}, credits.given_back},
                          less_had,
