@@ -145,7 +145,7 @@ void Till::take_tenders(i64 total)
     if (!is_typed) {
         for (const u16 column : {p_.p_TE, p_.p_BY}) fddel(nullptr, column, 0);
         put_cents(p_.p_TE, 1, total);
-        set_line(p_.p_BY, 1, kind_by(own_.payment.terms_flags).c_str());
+        set_line(p_.p_BY, 1, is_authorized() ? "0" : kind_by(own_.payment.terms_flags).c_str());
     }
     const i64 paid = handed_over();
     const i64 open = m_.still_open(), at_once = total < 0 ? paid : std::min(paid, open);

@@ -195,7 +195,7 @@ void Cashier::correct()
     show(number);
     if (chance(70)) change_lines(counter_);
     const bool is_paid = lines_used(counter_, "TE");
-    if (chance(10)) counter_.type("TR", 1, chance(50) ? "NET 30" : "CASH", "terms");
+    if (chance(10)) counter_.type("TR", 1, chance(50) ? "NET 30" : chance(50) ? "CHECK" : "CASH", "terms");
     // Who owes it after all has handed nothing over, and got nothing back.
     if (is_paid && !lines_used(counter_, "TE")) shown_ = sales_[number].cash;
     chance(60) ? pay() : ring_up(chance(20) ? "credit_adjust" : "file");
