@@ -28,7 +28,7 @@ struct piece {  // of a program, from one text
 
 struct form_text {
     std::string name, title, file, index, screen = "RG_REPORT";
-    int lines = 66, right = 0;
+    int lines = 66, right = 0, function = 0;
     bool is_own_walk = false;  // its screen says what to print, and no range of documents
     bool at_once = false, is_labels = false, is_sheet = false;
     std::vector<question> questions;
@@ -78,7 +78,7 @@ form_text read_form(const std::vector<std::string>& folders, const std::string& 
         } else if (word == "of") {
             words >> form.file >> by >> form.index;
         } else if (word == "right") {
-            words >> form.right;
+            words >> form.right >> form.function;
         } else if (word == "ask") {
             question asked;
             words >> asked.prompt >> std::quoted(asked.caption) >> asked.kind >> std::quoted(asked.preset) >>
@@ -314,7 +314,8 @@ std::string program_of(const form_text& form)
     if (has_pages)
         text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on,room_for";
     if (form.right)  // the area's number counts from 1
-        text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
+        text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + "," + std::to_string(form.function) +
+                ",32) = 0 unhelp(): end";
     // What stands in fixed places needs its whole sheet, though margins that align it leave the printer fewer lines.
     const std::string whole_sheet =
         form.is_sheet && !has_pages ? "pagelength(" + lines + "): bodylength(" + lines + ")\n" : "";

@@ -2,8 +2,8 @@
 //
 //   form  IAT173 "Purchase orders"     name, by which screens and people start it, and title of its launch screen
 //   of    PO by NUMBER                 the documents, and the order in which they are read; void ones are passed over
-//   right 2                            area whose right its user needs: 1 accounts, 2 vendors, 3 customers, 4 goods,
-//                                      5 employees, 12 jobs
+//   right 2 26                         area whose right its user needs: 1 accounts, 2 vendors, 3 customers, 4 goods,
+//                                      5 employees, 12 jobs; and in it the function of those who make such documents
 //   ask   36 "Up to" date "..." "help" one more question behind the range: text, letter, date, day (a date that can't
 //                                      be left out) or yes_no; its first answer as an expression. asked(4) is the value
 //                                      of number 36, asked_text(4) its text

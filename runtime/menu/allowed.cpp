@@ -1,9 +1,9 @@
 // What whoever is signed in may open.
 #include "menu.h"
 #include "named_records.h"
+#include "paper_rights.h"
 #include "plain_text.h"
 #include "rec/report.h"
-#include "rights.h"
 
 namespace mainmenu
 {
@@ -64,7 +64,7 @@ static bool may_open_screen(const std::string& name)
     return true;
 }
 
-// A list says in its program whose files it reads: "priv_ok(1L<<2,0,32)".
+// A list says in its program whose files it reads: "priv_ok(1L<<2,0,32)"; a form names its documents in place of the 0.
 static bool may_run_report(const std::string& name)
 {
     const u16 db = gbl->G_dbacc;
@@ -74,7 +74,7 @@ static bool may_run_report(const std::string& name)
     const size_t test = program.find("priv_ok(1L<<");
     int area = 0, function = 0, bits = 0;
     return test == program.npos || std::sscanf(&program[test], "priv_ok(1L<<%d,%d,%d)", &area, &function, &bits) != 3 ||
-           priv_ok(1u << (area & 31), function, bits);
+           may_print(1u << (area & 31), function);
 }
 
 bool may_open(const Entry& entry)

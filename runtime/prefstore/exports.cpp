@@ -1,6 +1,6 @@
 // What prefstore offers to screens and other libraries.
 #include "exports.h"
-#include "rights.h"
+#include "paper_rights.h"
 
 // A program that is refused takes boxes away and ends: its user reads the notice first.
 static int priv_ok_for_program(u32 areas, int function, int bits)
@@ -9,7 +9,7 @@ static int priv_ok_for_program(u32 areas, int function, int bits)
     const bool tells = !(control & GC_QUIET);
     {
         const WithBits quiet(control, GC_QUIET);
-        if (priv_ok(areas, function, bits)) return 1;
+        if (bits == RIGHT_REPORT ? may_print(areas, function) : priv_ok(areas, function, bits) != 0) return 1;
     }
     if (tells) message(MSGF_NOTE | MSGF_LOG, why_refused());
     return 0;
