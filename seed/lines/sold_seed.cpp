@@ -569,7 +569,7 @@ void follow_charges(u16 dbcur, MMD* order)
     for (u16 line = 1; line <= left.size(); ++line) {
         const uchar* const said = fdget(order, so::quantity, line);
         const i64 its = left[line - 1u], typed = quantity_in(said),
-                  open = is_blank(said) ? its : std::clamp(typed, std::min<i64>(its, 0), std::max<i64>(its, 0));
+                  open = is_blank(said) || its < 0 ? its : std::clamp<i64>(typed, 0, its);
         if (open != typed) put_charge(order, line, open);
         if (open != its) fdput(order, so::given_up, line, quantity_text(its - open).c_str());
     }
