@@ -159,8 +159,8 @@ void Supply::hold_to_certificate(u16 column, u16 line)
     const Record item = m_.item_at(line);
     if (!is_certificate(item)) return;
     const bool counts = column == p_.p_QO || column == p_.p_ND,  // what pays has its minus before the price
-               is_returned = (counts || (column == p_.p_UP && m_.price_at(line) > 0)) &&
-                             quantity_in(text_of(counts ? column : p_.p_ND, line)) < 0;
+        is_returned = (counts || (column == p_.p_UP && m_.price_at(line) > 0)) &&
+                      quantity_in(text_of(counts ? column : p_.p_ND, line)) < 0;
     if (counts && !quantity_in(text_of(column, line))) return;
     for (const u16 quantity : {p_.p_QO, p_.p_ND}) set_line(quantity, line, is_returned ? "-1" : "1");
     const i64 asked = column == p_.p_XP ? cents_at(column, line) * 100
