@@ -664,6 +664,15 @@ static bool ends_period_before(Card& card)
     return true;
 }
 
+// Our papers would have no address.
+static bool mistakes_own_id(Card& card)
+{
+    const u16 own = prompt_of_value(card, rec::company::l_own_id);
+    if (!own || !card.block.typed_on[own] || is_blank(text_of(own))) return false;
+    return !find_text(card.dbcur, gbl->nameix1[card.dbcur], text_of(own)) &&
+           refuse(card, own, "Nobody under All names has this ID");
+}
+
 static bool keeps_stacks(const Kind& kind) { return cmpb(kind.screen, "STACK") == 0; }
 
 // Everybody talks of hay by the ton: its price, or the dollars of a pound, would be proposed for all that is bought there.
@@ -683,7 +692,7 @@ static bool mistakes_ton_price(Card& card)
 
 bool Card::refuses()
 {
-    if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate))) return true;
+    if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate)) || mistakes_own_id(*this)) return true;
     if (leaves_stock_behind(*this) || is_never_on_sale(*this) || keeps_parts_in_stock(*this) ||
         opens_periods_again(*this) || ends_period_before(*this) || mistakes_ton_price(*this))
         return true;
