@@ -2,15 +2,24 @@
 #include "receipts.h"
 #include "on_server.h"
 #include "rec/company.h"
+#include "rec/gl.h"
 
 namespace trade::receipts
 {
+
+static GL usual_cash(MMD* company)
+{
+    const GL own = company_account(company, rec::company::l_receipts_cash);
+    return own.gl ? own : company_account(company, rec::company::l_cash);
+}
 
 void Receipt::put_defaults()
 {
     own_.Rglcustgross = own_.of_customer = own_.Rglinc;
     own_.custbal = 0;
     own_.is_AR = own_.fixed_cr_amount = 0;
+    // What went to no bank, as a balance from former books, leads no other money there.
+    if (!(account_type(dbcur, own_.glcash.gl) & rec::gl::f_cash)) own_.glcash = usual_cash(block.company_defaults);
     own_.cash_shown = own_.glcash;
     set_account(p_.p_CC, 0, own_.glcash);
 }
@@ -124,8 +133,7 @@ bool prepare(PWS* pws, ctext library)
     if (cmpb(get_screen_name(0), kind.screen) != 0 || !start_posted(pws, b, kind.right)) return false;
     b.Rglinc = company_account(b.company_defaults, rec::company::l_income);
     b.glar = company_account(b.company_defaults, rec::company::l_receivable);
-    b.glcash = company_account(b.company_defaults, rec::company::l_receipts_cash);
-    if (!b.glcash.gl) b.glcash = company_account(b.company_defaults, rec::company::l_cash);
+    b.glcash = usual_cash(b.company_defaults);
     b.glsdisc = company_account(b.company_defaults, rec::company::l_sales_discount);
     b.Rgllay = company_account(b.company_defaults, rec::company::l_layaway);
     return true;
