@@ -377,7 +377,6 @@ static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order
                                .quantity = quantity_in(fdget(invoice, si::quantity, line)),
                                .measure = measure_in(invoice, si::unit, si::package, line),
                                .stays = stays,
-                               .of = {.line = line},
                                .price = filed_price(fdget(invoice, si::unit_price, line)),
                                .words = text_in(invoice, si::description, line)});
 }
@@ -399,9 +398,8 @@ static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DM
 }
 
 // First those that are called as on the order, each for the line whose price is nearest: each seed has its own tech fee.
-// Work in other words went for a line that no invoice names, if it costs as much, or stands where the order has all of it:
-// freight that nobody had ordered is for none, and a trucker's own costs what it does in the end. So does an order in words
-// alone; seed is for any of its lines.
+// Work in other words went for a line that no invoice names, if it costs as much or its words only say more: freight that
+// nobody had ordered is for none. An order in words alone may cost something else in the end; seed is for any of its lines.
 static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
 {
     std::vector<i64> left(fdlin(order, so::unit_price));
@@ -434,7 +432,7 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
             if (!is_charge(order, line)) continue;
             const std::string words = words_on(line);
             const i64 off = std::abs(filed_price(fdget(order, so::unit_price, line)) - one.price);
-            const bool is_alike = !off || ((in_words || one.of.line == line) && one.quantity == left[line - 1u]);
+            const bool is_alike = !off || one.words.starts_with(words) || (in_words && one.quantity == left[line - 1u]);
             const bool is_named = words == one.words, is_reworded = is_alike && !charged.contains(words);
             if (is_named || (!ordered.contains(one.words) && (one.seed.variety || is_reworded)))
                 pairs.push_back({{!is_named, off}, &one, line});
