@@ -398,6 +398,19 @@ void Resolver::declare(const std::string& declaration)
     report_.add(rgp_declarations, declaration);
 }
 
+// Which line of the entry belongs to a line of the document: whatever adds up these lines knows it.
+std::string Resolver::posting_of_line(const Variable& posted) const
+{
+    constexpr std::string_view before = "->AMOUNT(", behind = ") OF TJ$";
+    const bool is_of_line = posted.file == "TJ" && posted.name != "DOCUMENT";
+    for (const Variable& v : names_.of_file(select_file_)) {
+        const size_t from = v.expansion.find(before), to = v.expansion.find(behind);
+        if (is_of_line && v.is_multi && from < to && to != v.expansion.npos)
+            return v.expansion.substr(from + before.size(), to - from - before.size());
+    }
+    return "1";
+}
+
 std::string Resolver::reference(const std::string& text, Use use, bool stands_alone, bool is_named)
 {
     std::string inner = trimmed(text.substr(1, text.size() - 2));
@@ -438,7 +451,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
         const std::string asked = capitals(step.subscript);
         if (v && v->is_multi && (!step.has_subscript || asked.empty() || asked == "$SUBFIELD$" || asked == "MULTI")) {
             step.has_subscript = true;
-            step.subscript = step.file == select_file_ || select_file_.empty() ? "MULTI" : "1";
+            step.subscript = step.file == select_file_ || select_file_.empty() ? "MULTI" : posting_of_line(*v);
         } else if (holds(step.subscript, " OF ")) {
             step.subscript = translated(step.subscript, Use::compared);
         }
