@@ -36,7 +36,8 @@ void Order::enter_terms()
     set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
 }
 
-// What was typed holds for the next orders and lines, too.
+// What was typed holds for the next orders and lines, too. What he is warned of doesn't: it may be a slip, and others
+// would come to owe on it.
 void Order::enter_account()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -48,8 +49,10 @@ void Order::enter_account()
         if (!is_paid_ahead(line)) own_.terms.income = account;
         return;
     }
-    put_account(column, line, own_.receivable = account);
-    if (!(account_type(dbcur, account.gl) & rec::gl::f_receivable))
+    put_account(column, line, account);
+    if (account_type(dbcur, account.gl) & rec::gl::f_receivable)
+        own_.receivable = account;
+    else
         message(MSGF_TIMED, "That account is not an A/R account.\nAn Account Receivable should be used.");
 }
 
