@@ -542,10 +542,12 @@ private:
         const DMA item = link(kind_.lists.item, line);
         const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price;
         const std::string ordered_words = goods.item ? text_in(record_, kind_.description, line) : words_of(line);
-        if (!goods.item) {  // work that is called otherwise on the invoice costs the same
+        if (!goods.item) {  // work that is called otherwise on the invoice costs the same, or its words only say more
             if (ordered_words.empty() && (item || !orders_something(record_, kind_, line))) return Fit::none;
             if (sought.words == ordered_words) return at_price ? Fit::as_agreed : Fit::in_words;
-            return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
+            if (at_price && goods.price) return Fit::loosely_as_agreed;
+            const bool says_more = !ordered_words.empty() && sought.words.starts_with(ordered_words);
+            return says_more && !in_words_.contains(ordered_words) ? Fit::loosely : Fit::none;
         }
         const bool is_any = item != goods.item;
         if (!item && !sought.is_ordered && goods.quantity > 0 && goods.price > 0 && at_price &&
