@@ -1,7 +1,6 @@
 // Starting the check screen: the accounts checks are posted to, and the series of check numbers.
 #include "checks.h"
 #include "rec/company.h"
-#include "rec/gl.h"
 #include "rec/screen.h"
 
 namespace trade::checks
@@ -22,9 +21,6 @@ void Check::put_defaults()
     own_.recurDMA = 0;
     own_.pays_held = 0;
     take_vendor(own_, nullptr);
-    // As with receipts: an account that is no bank's is an exception.
-    if (!(account_type(dbcur, own_.glcash.gl) & rec::gl::f_cash))
-        own_.glcash = company_account(block.company_defaults, rec::company::l_cash);
     own_.cash_shown = own_.glcash;
     set_account(p_.p_CC, 0, own_.glcash);
     find_check_series();
