@@ -120,13 +120,34 @@ void drop_enlarged(Named& m)
     if (m.block.expand_from_pmt) leave_enlarged(m);
 }
 
+// Comments stay beside their dates: a line that was opened among them begins a row of its own, and where one was joined
+// to another, its row has none.
+static void keep_rows(const Named& m, u16 source, std::vector<std::string>& now)
+{
+    const std::vector<std::string> before = texts_in(nullptr, source);
+    size_t behind = 0;  // lines that are as they were, below those that changed
+    while (behind < std::min(before.size(), now.size()) && before.rbegin()[i64(behind)] == now.rbegin()[i64(behind)])
+        ++behind;
+    const u16 below = u16(before.size() - behind + 1);
+    for (const CommentList& list : m.lists()) {
+        if (!behind || !column_of(list, source)) continue;
+        for (const ListColumn& column : list.columns)
+            for (size_t line = before.size(); line < now.size() && column.prompt != source; ++line)
+                if (fdlin(nullptr, column.prompt) >= below) fdaddb(nullptr, column.prompt, below);
+        if (now.size() < before.size()) now.insert(now.end() - i64(behind), before.size() - now.size(), "");
+    }
+}
+
 void shrink_comments(Named& m)
 {
     const u16 source = m.block.expand_from_pmt;
     if (!source) return;
-    const std::string text = reinterpret_cast<const char*>(fdget(nullptr, m.pmt.p_BC, 0));
-    const bool changed = text != reinterpret_cast<const char*>(fdget(nullptr, source, 0));
-    if (changed && begin_change(m)) fdput(nullptr, source, 0, text.c_str());
+    std::vector<std::string> lines = texts_in(nullptr, m.pmt.p_BC);
+    if (lines != texts_in(nullptr, source) && begin_change(m)) {
+        keep_rows(m, source, lines);
+        fdput(nullptr, source, 0, "");
+        for (size_t line = 0; line < lines.size(); ++line) fdputf(nullptr, source, u16(line + 1), lines[line].c_str());
+    }
     leave_enlarged(m);
     m.pws->G_fldlin = 1;
     m.pws->G_action = EXIT_NONE;

@@ -253,7 +253,7 @@ void PageTurn::choose_prompt()
     if (page >= 1 && page <= pages_remembered) {
         if (same_column()) return;
         if (has(pws->G_control, GC_STAY) && lies_here(pws->G_prompt)) return;
-        clear(pws->G_control, GC_STAY);
+        clear(pws->G_control, GC_STAY | GC_LINE_BACK);  // meant for the prompt that is left
         if (const u16 remembered = pws->pageprompt[page - 1]) {
             pws->G_prompt = remembered;
             pws->G_fldlin = std::max<u16>(pws->pageline[page - 1], 1);
