@@ -237,7 +237,7 @@ std::optional<i64> VendorMemo::share_of_freight(u16 line) const
 void VendorMemo::share_freight()
 {
     u16 line = lines();
-    while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line))) --line;
+    while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line) || was_typed(pmt.p_QO, line))) --line;
     if (const std::optional<i64> freight = share_of_freight(line)) propose_freight(line, *freight);
 }
 
