@@ -14,6 +14,7 @@
 #include "rec/aux.h"
 #include "rec/bstack.h"
 #include "rec/company.h"
+#include "rec/ff.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -442,11 +443,36 @@ static bool is_state(const Card& card, u16 prompt_number)
            (is_name ? prompt_with(card.block, 'F', rec::name::state) : prompt_of_value(card, rec::company::l_state));
 }
 
+// The formulas of a statement name its lines by their numbers, and its columns by letters.
+static void formulas_follow(const Card& card)
+{
+    using namespace rec::ff;
+    const PWS* const pws = card.pws;
+    const u16 exit = pws->G_action;
+    const bool is_copied = exit == EXIT_COPY_ROW, is_gone = exit == EXIT_DELETE_LINE;
+    if (card.kind.file != &GBL::fffile || !(is_copied || is_gone || exit == EXIT_SPLIT_LINE)) return;
+    const auto is_in_list_with = [&](int field) {
+        const u16 list = pws->pmtrec[pws->G_prompt]->group;
+        return list && pws->pmtrec[prompt_with(card.block, 'F', u16(field))]->group == list;
+    };
+    const bool are_columns = is_in_list_with(column_formula);
+    if (!are_columns && !is_in_list_with(formula)) return;
+    for (const int field : {formula, column_formula, reg_target, reg_formula}) {
+        const u16 p = prompt_with(card.block, 'F', u16(field));
+        for (u16 line = 1; line <= fdlin(nullptr, p); ++line)
+            set_line(
+                p, line,
+                with_cells_moved(text_in(nullptr, p, line), are_columns, pws->G_fldlin + is_copied, is_gone ? -1 : 1)
+                    .c_str());
+    }
+}
+
 void Card::change()
 {
     const bool is_changed = begin_change(*this);
     if (kind.read_only) block.changed = 0;  // it can only be looked for
     if (is_changed && is_state(*this, pws->G_prompt)) document::take_state(pws);
+    if (is_changed) formulas_follow(*this);
     const u16 levels = kind.file == &GBL::invfile ? prompt_with(block, 'F', rec::inv::price_level) : u16(0);
     if (is_changed && levels && pws->G_prompt == levels)
         warn_of_price_as_level(levels, prompt_with(block, 'F', rec::inv::price), pws->G_fldlin);

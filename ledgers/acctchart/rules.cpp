@@ -179,3 +179,29 @@ bool statements_follow(u16 dbcur, MMD* record, const std::string& before)
     }
     return true;
 }
+
+// A formula as it says the same once a line, or a column, of its statement is opened or taken out. What is gone counts as 0.
+std::string with_cells_moved(const std::string& formula, bool are_columns, int at, int by)
+{
+    std::string now;
+    const auto is_sign = [&](size_t n) {
+        return n < formula.size() && (std::isalnum(uchar(formula[n])) || formula[n] == '$');
+    };
+    for (size_t i = 0, end; i < formula.size(); i = end) {
+        for (end = i + 1; is_sign(i) && is_sign(end);) ++end;
+        std::string cell = formula.substr(i, end - i);  // "$3", "B$" or "B3"; "Z3" is none
+        const std::string line = cell.substr(1);
+        const bool is_column = cell[0] >= 'A' && cell[0] <= 'X',
+                   has_number = !line.empty() && std::isdigit(uchar(line[0]));
+        const int number = !are_columns ? has_number ? std::atoi(line.c_str()) : 0 : is_column ? cell[0] - 'A' + 1 : 0;
+        const bool begins_range = end < formula.size() && formula[end] == '.', ends_range = i && formula[i - 1] == '.';
+        const bool is_cell = (is_column || cell[0] == '$') && (has_number || line == "$");
+        const bool is_gone = by < 0 && number == at;
+        if (is_cell && is_gone && !begins_range && !ends_range)
+            cell = "0";
+        else if (is_cell && number >= at && !(is_gone && begins_range))
+            cell = are_columns ? char(cell[0] + by) + line : cell[0] + std::to_string(number + by);
+        now += cell;
+    }
+    return now;
+}
