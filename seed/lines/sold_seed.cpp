@@ -397,6 +397,26 @@ static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DM
     return charges;
 }
 
+// What is given back with its seed is charged again with what goes in place of that.
+static void set_off_returned(std::vector<SeedMove>& charges)
+{
+    struct Pair {
+        i64 off;
+        SeedMove *back, *one;
+    };
+    std::vector<Pair> pairs;
+    for (SeedMove& back : charges)
+        for (SeedMove& one : charges)
+            if (back.quantity < 0 && !back.stays && one.quantity > 0 && one.words == back.words)
+                pairs.push_back({std::abs(one.price - back.price), &back, &one});
+    std::ranges::stable_sort(pairs, {}, &Pair::off);
+    for (const auto& [off, back, one] : pairs) {
+        const i64 both = std::min(-back->quantity, one->quantity);
+        back->quantity += both;
+        one->quantity -= both;
+    }
+}
+
 // First those that are called as on the order, each for the line whose price is nearest: each seed has its own tech fee.
 // Work in other words went for a line that no invoice names, if it costs as much or its words only say more: freight that
 // nobody had ordered is for none. An order in words alone may cost something else in the end; seed is for any of its lines.
@@ -412,14 +432,7 @@ static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
         left[line - 1u] = quantity_in(fdget(order, count, line)) - trade::decimals_in(fdget(order, so::given_up, line));
         ordered.insert(words_on(line));
     }
-    for (SeedMove& back : charges)  // with its seed: it is charged again with what goes in place of that
-        for (SeedMove& one : charges) {
-            if (back.quantity >= 0 || back.stays || one.quantity <= 0) continue;
-            if (one.words != back.words || one.price != back.price) continue;
-            const i64 both = std::min(-back.quantity, one.quantity);
-            back.quantity += both;
-            one.quantity -= both;
-        }
+    set_off_returned(charges);
     struct Pair {
         std::pair<bool, i64> rank;
         SeedMove* one;
