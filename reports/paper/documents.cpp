@@ -217,21 +217,27 @@ i64 line_cents(DMA address, i16 line, i16 what)
     return sum;
 }
 
+static std::string words_on(const Printed& p, i16 line)
+{
+    const int field = is_payment(p) ? rec::cd::description : rec::gj::description;
+    return without_box_codes(text_in(p.record, field, u16(line)));
+}
+
 const char* line_text(DMA address, i16 line, i16 what)
 {
     const Printed p = read_document(address);
     if (!p || line < 1) return "";
     if (what == account_number || what == account_name) {
         const u16 posted = posted_line(p, is_payment(p) ? rec::cd::line : rec::gj::line, u16(line));
-        const Record account(posted && p.entry
-                                 ? rcredf(get_thread_dbcur(), rlget(p.entry, rec::tj::account, posted), rec::gl::file)
-                                 : nullptr);
-        if (!account) return "";
-        return on_paper(text_in(account, what == account_name ? rec::gl::description : rec::gl::number));
+        if (!posted || !p.entry) return "";
+        GL account{};
+        uchar number[101] = {};  // with its profit center and job
+        trnaccount(p.entry, posted, &account, number, 100, nullptr, 0);
+        if (what == account_number) return on_paper(reinterpret_cast<char*>(number));
+        const Record named(rcredf(get_thread_dbcur(), account.gl, rec::gl::file));
+        return on_paper(named ? text_in(named, rec::gl::description) : "");
     }
-    if (what == description)
-        return on_paper(without_box_codes(
-            text_in(p.record, is_payment(p) ? rec::cd::description : rec::gj::description, u16(line))));
+    if (what == description) return on_paper(words_on(p, line));
     const Printed paid = read_document(is_payment(p) ? rlget(p.record, rec::cd::document, u16(line)) : 0);
     return on_paper(paid ? text_in(paid.record, paid.number) : "");
 }
@@ -241,8 +247,7 @@ const char* line_words(DMA address, i16 line, i16 part, i16 columns)
 {
     const Printed p = read_document(address);
     if (!p || line < 1 || columns < 1) return "";
-    const std::string words = text_in(p.record, rec::cd::description, u16(line));
-    return line_on_paper(broken(words, u16(2 * columns), u16(columns)), part);
+    return line_on_paper(broken(words_on(p, line), u16(2 * columns), u16(columns)), part);
 }
 
 u16 line_day(DMA address, i16 line)
