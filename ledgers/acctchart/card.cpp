@@ -451,9 +451,10 @@ static void formulas_follow(const Card& card)
     const u16 exit = pws->G_action;
     const bool is_copied = exit == EXIT_COPY_ROW, is_gone = exit == EXIT_DELETE_LINE;
     if (card.kind.file != &GBL::fffile || !(is_copied || is_gone || exit == EXIT_SPLIT_LINE)) return;
+    const auto list_of = [pws](u16 p) { return p && pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0); };
     const auto is_in_list_with = [&](int field) {
-        const u16 list = pws->pmtrec[pws->G_prompt]->group;
-        return list && pws->pmtrec[prompt_with(card.block, 'F', u16(field))]->group == list;
+        const u16 list = list_of(pws->G_prompt);
+        return list && list_of(prompt_with(card.block, 'F', u16(field))) == list;
     };
     const bool are_columns = is_in_list_with(column_formula);
     if (!are_columns && !is_in_list_with(formula)) return;
