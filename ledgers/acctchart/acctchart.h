@@ -88,7 +88,8 @@ bool is_in_stock(MMD* item);
 const document::Counter::Place* counter_of(const CardSlot& slot);  // null: it is none
 std::string next_number_of(u16 dbcur, const document::Counter::Place& counter);
 bool keep_next_number(u16 dbcur, const document::Counter::Place& counter, ctext typed);
-// Those that name an account, profit center or schedule as it was called; false: one can't be written now, told why.
+// Those that name an account, profit center or schedule as it was called, and the settings that name an account; false:
+// one can't be written now, told why.
 bool statements_follow(u16 dbcur, MMD* record, const std::string& before);
 // The formula of a statement whose line, or column, "at" is opened or taken out (by -1)
 std::string with_cells_moved(const std::string& formula, bool are_columns, int at, int by);

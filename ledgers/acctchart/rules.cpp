@@ -150,12 +150,35 @@ static std::string named_anew(const std::string& list, const std::string& before
     return text;
 }
 
+// "WIP GL=1350": what is charged to jobs would have no account any more, and overhead one that nobody has chosen.
+static bool settings_follow(u16 dbcur, const std::string& before, const std::string& now)
+{
+    constexpr const char* named_by[] = {"GL",       "G/L",       "INCOME", "RECEIVABLES", "PAYABLES",
+                                        "VARIANCE", "PURCHASES", "DRYING", "SCALPING",    "RETAINS"};
+    return mend_only(dbcur, rec::one::company, [&](MMD* company) {
+        bool is_set = false;
+        for (u16 line = 1; line <= fdlin(company, rec::company::settings); ++line) {
+            const std::string text = text_in(company, rec::company::settings, line);
+            const size_t sign = text.find('=');
+            if (sign == text.npos) continue;
+            const std::string key = trimmed(text.substr(0, sign)), value = trimmed(text.substr(sign + 1));
+            const size_t number = std::min(value.find_first_of(".+"), value.size());  // its center and job stay
+            const auto ends_key = [&key](const char* word) { return capitals(key).ends_with(word); };
+            if (value.substr(0, number) != before || std::ranges::none_of(named_by, ends_key)) continue;
+            fdputf(company, rec::company::settings, line, (key + "=" + now + value.substr(number)).c_str());
+            is_set = true;
+        }
+        return is_set;
+    });
+}
+
 bool statements_follow(u16 dbcur, MMD* record, const std::string& before)
 {
     using namespace rec::ff;
     const std::string now = text_in(record, known_by);
     const u16 of = record->MMD_RCD->RCD_fl;
     if (before.empty() || before == now || (of != rec::gl::file && of != rec::budget::file)) return true;
+    if (of == rec::gl::file && !settings_follow(dbcur, before, now)) return false;
     const bool is_centre = before[0] == '.' && now[0] == '.';  // there the point may be missing
     const std::vector<int> fields = of == rec::budget::file ? std::vector{schedule}
                                     : is_centre             ? std::vector{column_pcs, line_pcs, form_pcs}
