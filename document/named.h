@@ -80,6 +80,7 @@ public:
     virtual u16 expand_source(u16 page) const = 0;  // prompt whose text is enlarged on that page, 0 = none
     virtual u16 page_of(u16 source) const = 0;      // page to return to
     virtual void tell_hidden() {}                   // why a typed ID shows nobody
+    virtual const char* wrong_type(u16, u32) const { return nullptr; }  // why an account of it hardly belongs there
     virtual bool lacks_more() { return false; }     // what the role can't be without; told so, and the cursor placed
     virtual bool asks_new_role() const { return true; }  // before a name gets it
     virtual bool asks_twice() const { return true; }     // before it is deleted

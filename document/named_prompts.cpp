@@ -504,6 +504,8 @@ void enter_account(Named& m)
     }
     if (m.block.ba_field == prompt_number) m.block.bad_account = 0;  // another field may still be wrong
     put_account(prompt_number, 0, account);
+    const char* const warning = account.gl ? m.wrong_type(prompt_number, account_type(m.dbcur, account.gl)) : nullptr;
+    if (warning) message(MSGF_TIMED, warning);
 }
 
 }  // namespace document

@@ -26,6 +26,7 @@ public:
     void look_up(u16 prompt) override;
     bool is_hidden(MMD* name) const override;
     void tell_hidden() override;
+    const char* wrong_type(u16 prompt, u32 type) const override;
     void put_role_defaults() override;
     void show_role() override;
     bool lacks_more() override;

@@ -4,6 +4,7 @@
 #include "../../trade/goods.h"
 #include "../../trade/party_heads.h"
 #include "../../trade/sales_terms.h"
+#include "rec/gl.h"
 #include "rec/inv.h"
 
 using namespace trade;
@@ -137,6 +138,12 @@ void Customer::open_document()
 void Customer::enter_terms()
 {
     if (enters_terms(*this, p_.p_TR) || is_looked_for(*this)) enter_agreed_terms(p_.p_TR);
+}
+
+// All his invoices follow it: elsewhere they are missing in his balance, and on statements.
+const char* Customer::wrong_type(u16 prompt_number, u32 type) const
+{
+    return prompt_number == p_.p_AR && !(type & rec::gl::f_receivable) ? "Account is not accounts receivable" : nullptr;
 }
 
 void Customer::look_up(u16 prompt_number)

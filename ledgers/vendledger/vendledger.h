@@ -18,6 +18,7 @@ public:
     explicit Vendor(PWS* pws);
 
     void look_up(u16 prompt) override;
+    const char* wrong_type(u16 prompt, u32 type) const override;
     bool refuses() override;
     void put_role_defaults() override;
     void show_role() override;

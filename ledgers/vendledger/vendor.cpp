@@ -2,6 +2,7 @@
 #include "vendledger.h"
 #include "../../trade/party_heads.h"
 #include "rec/company.h"
+#include "rec/gl.h"
 
 using namespace document;
 using namespace document::slots;
@@ -133,6 +134,12 @@ void Vendor::write_role()
 
 // "HOLD" would be no code, and he be paid.
 bool Vendor::refuses() { return Named::refuses() || refuses_flags(*this, p_.p_VF, 'Z'); }
+
+// All bills of his follow it: elsewhere they are never due.
+const char* Vendor::wrong_type(u16 prompt_number, u32 type) const
+{
+    return prompt_number == p_.p_AP && !(type & rec::gl::f_payable) ? "Account type should be ACCOUNTS PAYABLE" : nullptr;
+}
 
 void Vendor::look_up(u16 prompt_number)
 {
