@@ -28,6 +28,8 @@ const std::vector<Document> documents = {
      "PI",
      "farm1|V77|S1||10|12000||T77|delta|20",
      {"farm1|s4||8|9000||T78|delta|30", "farm2|S3||8|9000||T79|delta|30"}},
+    {"hay", "SI", "oak", {"12||801|s1|Alfalfa|200", "10||802|s2|Oats|180", "1||||Hauling|90"}},
+    {"haybroker", "CR", "oak||", {"7001", "|Scrap|30|4010"}},
     {"haybroker", "PI", "levee|V7|h1", {"10|1200|b1||T1", "8|1100|b2||T2"}},
 };
 
