@@ -85,6 +85,10 @@ void set_keys(PWS* pws, Block& block, bool empty_screen, Take take)
         const AtPrompt place(pws, n, n == current ? pws->G_fldlin : u16(1));
         take();
     }
+    if (all_typed && !block.sr.tot_keys) {  // Enter has led below what was typed
+        const AtPrompt place(pws, current, 1);
+        take();
+    }
     nulls(block.sr.index_key, sizeof block.sr.index_key);
     block.searching = block.sr.tot_keys != 0;
 }
