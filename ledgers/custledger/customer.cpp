@@ -1,6 +1,7 @@
 // A customer: his table of prompts, and what he shows and keeps beyond it.
 #include "custledger.h"
 #include "../../trade/client_steps.h"
+#include "../../trade/pricing.h"
 #include "../../trade/sales_terms.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -176,6 +177,9 @@ void Customer::put_role_defaults()
 bool Customer::lacks_more()
 {
     if (trade::refuses_tax_rate(*this, pmtlbl("SR"))) return true;
+    const u16 discount = pmtlbl("DI");
+    if (on_screen(discount) && own_.typed_on[discount] && s8btd(text_of(discount)) > trade::undiscounted)
+        return refuse(*this, discount, "A discount is at most 100 %: 2.5 is 2.5 percent");
     const bool is_nothing = own_.typed_on[p_.p_CL] && !is_blank(text_of(p_.p_CL)) && !cents_at(p_.p_CL, 0);
     if (is_nothing) remark(*this, "A credit limit of 0 is none. Who gets no credit has the terms CASH.");
     return false;
