@@ -66,58 +66,71 @@ void check(Database& database)
     message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
 }
 
+enum class Told { nobody, log, people };
+
+// Companies are opened before there is a screen. What was found then is told once more when somebody can read it.
+Told can_be_told() { return KRT_get_global()->frame_handle ? Told::people : Told::log; }
+
 // The keeper has no screen of its own that a message could stand on. The users and printers lie in a company, too, whose
 // keeper finds the same.
-void tell_people(const std::string& text)
+void tell_people(const std::string& text, Told whom)
 {
     static i32 word;
     static std::string last;
+    static Told heard;
     static Clock::time_point when;
     {
         LockWord guard(word);
-        if (text == std::exchange(last, text) && Clock::now() - when < call_every) return;
+        const bool is_known = text == std::exchange(last, text) && whom <= std::exchange(heard, whom);
+        if (is_known && Clock::now() - when < call_every) return;
         when = Clock::now();
     }
-    if (KRT_get_global()->frame_handle)
+    if (whom == Told::people)
         krt_tell_user(text.c_str());
     else
         message(MSGF_TIMED | MSGF_LOG, text.c_str());
 }
 
+// A file's own date tells nothing about a laptop that was away for days: it is written without the server, too.
+std::string books_of(std::time_t answered)
+{
+    if (!answered) return "older books";
+    char time[20];
+    std::strftime(time, sizeof time, "%H:%M", std::localtime(&answered));
+    return std::string("the books of ") + time;
+}
+
 // Told once, and tried again while everybody reads on.
-void look_for_server(Database& database, bool& told)
+void look_for_server(Database& database, Told& told)
 {
     Server& server = *database.server;
     if (!server.is_away()) {
-        told = false;
+        told = Told::nobody;
         return server.look_after_line();
     }
-    if (!std::exchange(told, true)) {
-        const i64 answered = server.answered();
-        const std::time_t since = answered ? answered : i64(place_of(database.path).changed / 1'000'000'000);
-        char time[20];
-        std::strftime(time, sizeof time, "%H:%M", std::localtime(&since));
+    if (const Told whom = can_be_told(); std::exchange(told, whom) < whom) {
         const std::string refusal = server.refusal(), away = refusal.empty()
                                                                  ? "The server does not answer"
                                                                  : "The server keeps this computer out: " + refusal;
-        tell_people(away + ". You see the books of " + time + "; nothing can be filed.");
+        tell_people(away + ". You see " + books_of(server.answered()) + "; nothing can be filed.", whom);
     }
     server.try_again();
 }
 
-void tell_when_behind(Database& database, bool& told)
+void tell_when_behind(Database& database, Told& told)
 {
     const std::string behind = database.why_behind();
-    if (std::exchange(told, !behind.empty()) || behind.empty()) return;
+    const Told whom = behind.empty() ? Told::nobody : can_be_told();
+    if (std::exchange(told, whom) >= whom) return;
     const std::string text = "This computer cannot take what others have filed: " + behind +
                              ". You see older books; nothing can be filed here.";
-    tell_people(text);
+    tell_people(text, whom);
 }
 
 void keep(Database& database)
 {
     Clock::time_point next_call = Clock::now();
-    bool is_away_told = false, is_behind_told = false;
+    Told away_told = Told::nobody, behind_told = Told::nobody;
     u64 seen = 0;
     Clock::time_point changed = Clock::now();
     const Clock::time_point opened = changed;
@@ -134,9 +147,9 @@ void keep(Database& database)
         // Also what a station has filed that died before its own keeper came to it.
         if (const u64 commits = database.locks.commits(); commits != seen) seen = commits, changed = now;
         if (database.server && now >= next_call) {
-            look_for_server(database, is_away_told);
-            tell_when_behind(database, is_behind_told);
-            next_call = now + (is_away_told ? call_every : look_every);
+            look_for_server(database, away_told);
+            tell_when_behind(database, behind_told);
+            next_call = now + (away_told == Told::nobody ? look_every : call_every);
         }
         const bool waits = seen != database.locks.stored() && now - changed >= quiet_time;
         if (waits || database.log_is_long) {

@@ -94,7 +94,7 @@ PGconn* call_server(const std::string& database, const std::string& who, Refusal
     while (!refusal.why.empty() && refusal.why.back() == '\n') refusal.why.pop_back();
     // Its own advice would be to look for these elsewhere, or to do without.
     if (PQconnectionNeedsPassword(line))
-        refusal.why = "secrets.ini beside the settings holds no password for the server";
+        refusal.why = "secrets.ini beside the settings holds no password for the server that this computer can read";
     if (refusal.why.find("root certificate file") != std::string::npos)
         refusal.why = "the server's certificate, server.crt, is missing beside the settings";
     PQfinish(line);

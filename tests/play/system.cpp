@@ -168,6 +168,10 @@ void System::share_company(const System& other)
         for (const auto& file : fs::directory_iterator(other.company_folder_))
             if (file.path().extension() == ".R$G")
                 fs::copy_file(file, fs::path(folder_) / file.path().filename(), fs::copy_options::overwrite_existing);
+        if (const std::string beside = "/company";
+            fs::exists(other.folder_ + beside))  // what people have outside of it
+            fs::copy(other.folder_ + beside, folder_ + beside,
+                     fs::copy_options::recursive | fs::copy_options::overwrite_existing);
     }
     std::ofstream(folder_ + "/kavren.ini") << settings;
 }
