@@ -152,6 +152,7 @@ bool prepare(PWS* pws, ctext library)
 void begin(Check& m, std::span<const Prompt> table)
 {
     map_prompts(m, table);
+    renew_cash_list(m.dbcur, Check::started()->pmt.p_CC, Check::started()->glcash);
     begin_posted(m);
 }
 

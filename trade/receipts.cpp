@@ -142,6 +142,7 @@ bool prepare(PWS* pws, ctext library)
 void begin(Receipt& m, std::span<const Prompt> table, u16 stacks)
 {
     map_prompts(m, table);
+    renew_cash_list(m.dbcur, Receipt::started()->pmt.p_CC, Receipt::started()->glcash);
     if (stacks) add_row(m, {Receipt::started()->pmt.p_SK = stacks, 0, slots::documents(rec::cr::stack)});
     begin_posted(m);
 }
