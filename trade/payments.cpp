@@ -887,7 +887,9 @@ void renew_cash_list(u16 dbcur, u16 prompt, const GL& usual)
     const auto is_gone = [&](const std::string& choice) {
         return !find_text(dbcur, accounts, choice.substr(0, choice.find(';')).c_str());
     };
-    if (std::ranges::none_of(choices, is_gone)) return;
+    const std::string own = usual.gl ? text_in(Record(rcred(dbcur, usual.gl)), rec::gl::number) + ";" : "";
+    const bool is_new = std::ranges::none_of(choices, [&own](const std::string& c) { return c.starts_with(own); });
+    if (!is_new && std::ranges::none_of(choices, is_gone)) return;
     const Record company(rcone(dbcur, rec::one::company));
     std::vector<std::string> cash;  // that could stand there: the usual one first, not that of cards
     const auto add = [&](DMA at) {
@@ -907,7 +909,8 @@ void renew_cash_list(u16 dbcur, u16 prompt, const GL& usual)
         const std::string words = choice.substr(std::min(choice.find(';'), choice.size()));
         auto at = std::ranges::find_if(cash, [&](const std::string& other) { return other.ends_with(words); });
         if (at == cash.end()) at = cash.begin();
-        if (is_gone(choice) && at != cash.end()) choice = *at, cash.erase(at);
+        const bool gives_way = is_gone(choice) || (is_new && &choice == &choices.front());
+        if (gives_way && at != cash.end()) choice = *at, cash.erase(at);
         now += (now.empty() ? "" : "\xFE") + choice;
     }
     fdputf(screen, rec::screen::preset, prompt, now.c_str());
