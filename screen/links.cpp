@@ -15,11 +15,14 @@ struct Link {
 };
 }  // namespace
 
-// The text that a link stands for: the group behind its code, or all words up to the next code.
+// The text that a link stands for: the group behind its code, or all words up to the next code. How wide the text may be
+// is said between them.
 static void find_words(const uchar* text, i32 at, Link& link)
 {
-    while (text[at] && !(text[at] == '}' && text[at + 1] == '}')) ++at;
-    if (text[at]) at += 2;
+    do {
+        while (text[at] && !(text[at] == '}' && text[at + 1] == '}')) ++at;
+        if (text[at]) at += 2;
+    } while (text[at] == '{' && text[at + 1] == '{' && std::tolower(text[at + 2]) == 'l');
     const bool group = text[at] == '{' && text[at + 1] != '{';
     link.words_at = at + group;
     for (at = link.words_at; text[at] && text[at] != (group ? '}' : '{');) ++at;
