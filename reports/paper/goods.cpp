@@ -398,6 +398,11 @@ static DMA entry_of_line(u16 dbcur, MMD* document, i16 line)
     return rlget(document, POSTED_ENTRIES, 1);
 }
 
+const char* given_first(ctext text, ctext otherwise)
+{
+    return on_paper(std::string((is_blank(text) ? otherwise : text).line()));
+}
+
 const char* posted_party(ctext posted, i16 line, DMA address, i16 what)
 {
     const u16 dbcur = get_thread_dbcur();

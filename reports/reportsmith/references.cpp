@@ -382,11 +382,10 @@ std::string Resolver::hot_spot(const Wanted& wanted, const std::string& way)
 {
     const Step& last = wanted.steps.back();
     if (!wanted.value) return "$" + way + "$," + last.file;
-    // A link that may lead to records of any kind opens the screen of the one it leads to.
-    const auto& ways = wanted.value->targets;
-    const bool is_open = wanted.value->is_relation() &&
-                         std::all_of(ways.begin(), ways.end(), [](const std::string& way) { return way[0] == '|'; });
-    const std::string screen = is_open ? "*" : wanted.value->hot_screen.empty() ? last.file : wanted.value->hot_screen;
+    // A link opens the screen of the record that it leads to: behind a customer stands he, not the order that names him.
+    const std::string screen = !wanted.value->hot_screen.empty() ? wanted.value->hot_screen
+                               : wanted.value->is_relation()     ? "*"
+                                                                 : last.file;
     if (wanted.value->hot_spot.empty()) return "$" + way + "$," + screen;
     return marked(wanted.value->hot_spot) + "," + screen;
 }
@@ -411,6 +410,15 @@ std::string Resolver::posting_of_line(const Variable& posted) const
     return "1";
 }
 
+// All lines of an order are its vendor's. Only a grower's contract names others behind him, who have their share.
+bool Resolver::is_vendor_of_order(const Wanted& wanted) const
+{
+    const Step& first = wanted.steps.front();
+    const Variable* const link = names_.find(first.file, first.name);
+    return link && link->is_relation() && link->is_multi && first.file == "PO" && link->name == "VENDOR" &&
+           first.file == select_file_ && !first.has_subscript;
+}
+
 std::string Resolver::reference(const std::string& text, Use use, bool stands_alone, bool is_named)
 {
     std::string inner = trimmed(text.substr(1, text.size() - 2));
@@ -425,7 +433,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (!take_apart(inner, wanted)) return {};
     const std::string target = trimmed(report_.at(rgp_filter_target, line_));
     const bool is_tested = prompt_ == rgp_filter_data && (target.empty() || target == "0");  // whether there is one
-    if (use != Use::linked && is_named && !is_tested) name_record(wanted);
+    if (use != Use::linked && (is_named || is_vendor_of_order(wanted)) && !is_tested) name_record(wanted);
     const Step& last = wanted.steps.back();
     if (last.file == launch_screen) return of_screen(last, use, stands_alone);
     if (last.file == system_values) return of_system(last, use, stands_alone);
@@ -463,6 +471,9 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
                                               [&whole](const char* word) { return begins(whole, word); });
     const std::string value = (begins_like_word ? "$FIELD " : "$") + whole + "$";
     if (!wanted.value) return value;
+    const size_t line = whole.find("(MULTI)");
+    if (is_vendor_of_order(wanted) && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos)
+        return "given_first(" + value + ",$" + std::string(whole).replace(line, 7, "(1)") + "$)";
     // Two quantities are compared as numbers, as one is with a number.
     const bool is_ordered = prompt_ == rgp_index_segments ||
                             ((prompt_ == rgp_filter_data || prompt_ == rgp_filter_target) && holds(target, " OF "));

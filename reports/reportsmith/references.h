@@ -57,6 +57,7 @@ private:
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
+    bool is_vendor_of_order(const Wanted& wanted) const;
     std::string posting_of_line(const Variable& posted) const;
     std::string of_screen(const Step& step, Use use, bool stands_alone);
     std::string of_system(const Step& step, Use use, bool stands_alone);
