@@ -69,7 +69,7 @@ private:
     seed::GrowerPrompts growers() const { return {p_.p_NM, p_.p_PA, p_.p_MF, p_.p_GL, p_.p_DF, p_.p_MP, 0}; }
 
     void take_usual_conditions(MMD* variety);
-    void take_grower(u16 line, DMA name);
+    void take_grower(u16 line, DMA name, DMA before);
 
     // Orders of each year that name it
     std::vector<DMA> orders_shown() const;

@@ -199,7 +199,7 @@ bool Contract::suits(MMD* order)
     }
     if (const Record name = linked(dbcur, order, po::vendor); name && !ours) {
         bring_name(p_.p_NM, 1, name, rec::name::vendor);
-        take_grower(1, his);
+        take_grower(1, his, 0);
     }
     if (!variety && !its.empty()) seed::show_variety(p_.p_VA, linked(dbcur, order, po::variety));
     return true;

@@ -37,13 +37,13 @@ void Contract::enter_number()
 
 // ---- Growers
 
-void Contract::take_grower(u16 line, DMA address)
+void Contract::take_grower(u16 line, DMA address, DMA before)
 {
     const Record name(rcredf(dbcur, address, rec::name::file));
     set_line(u16(p_.p_NM + 1), line, name ? fdget(name, rec::name::full_name, 1) : nullptr);
     if (line > 1) return;
     set(p_.p_POUND, name ? address_line(name).c_str() : "");
-    if (const Record vendor = name && !own_.record ? linked(dbcur, name, rec::name::vendor) : Record(); vendor)
+    if (const Record vendor = name && address != before ? linked(dbcur, name, rec::name::vendor) : Record(); vendor)
         seed::propose_marks(vendor, growers());
 }
 
@@ -61,10 +61,11 @@ void Contract::enter_name()
         return;
     }
     Record name;
+    const DMA before = rlget(nullptr, column, line);
     const Entry entry = line == 1 ? enter_party(*this, LK_NO_BOX, rec::name::vendor, name)
                                   : document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);
     if (entry == Entry::only_looked) return;
-    take_grower(line, rlget(nullptr, column, line));
+    take_grower(line, rlget(nullptr, column, line), before);
     // His share is the next thing to say; an empty line leads out of the list instead.
     const bool goes_on = pws->G_action == EXIT_ENTER && rlget(nullptr, column, line);
     if (goes_on && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);
@@ -148,7 +149,7 @@ bool Contract::is_of_other_grower(MMD* crop)
     if (ours || !his) return his != ours;
     const Record name(rcredf(dbcur, his, rec::name::file));
     if (name) bring_name(p_.p_NM, 1, name, rec::name::vendor);
-    take_grower(1, his);
+    take_grower(1, his, 0);
     return false;
 }
 
