@@ -40,6 +40,7 @@ void SeedOrder::enter_production_contract()
     if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) {
         leave_season(before, crop_year(), line);
         leave_growers(seed::growers_on(before, seed::production_growers));
+        leave_variety(before, contract, line);
     }
     const bool takes_all = lines() <= line && is_blank(text_of(p_.p_ND, line));
     std::string doubts = suits_line(contract, line);
@@ -191,6 +192,17 @@ void SeedOrder::leave_season(MMD* contract, u16 year, u16 line)
     if (is_its && !was_typed(p_.p_UC, line) && !was_typed(p_.p_CP, line)) gone.insert(gone.end(), {p_.p_UC, p_.p_CP});
     for (const u16 column : gone)
         if (on_screen(column)) set_line(column, line, "");
+}
+
+void SeedOrder::leave_variety(MMD* before, MMD* now, u16 line)
+{
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    const DMA its = rlget(now, pc::variety, 1);
+    if (!its || seed.lot || seed.variety != rlget(before, pc::variety, 1) || was_typed(p_.p_IN, line) ||
+        seed::is_same_variety(dbcur, seed.variety, its))
+        return;
+    set_link(p_.p_IN, line, "", 0);
+    if (!was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
 }
 
 void SeedOrder::leave_growers(const std::vector<seed::GrowerShare>& of_contract)
