@@ -284,6 +284,18 @@ bool belongs_to(const std::string& copy, const std::string& database)
     return name.run();
 }
 
+// What people here open becomes this computer's copy, so that nobody files into it by mistake. A backup stays one: it
+// may be put back once more.
+bool is_opened_here(const std::string& path, const std::string& database)
+{
+    if (database_of(path) == database) return true;
+    char number[20], name[4096], place[4096];
+    std::error_code none;
+    for (u32 line = 0; pf_setting_line("databases", line, number, sizeof number, name, sizeof name); ++line)
+        if (pf_path(name, true, place, sizeof place) && std::filesystem::equivalent(place, path, none)) return true;
+    return false;
+}
+
 std::string lock_name(const std::string& path) { return std::filesystem::path(path).replace_extension(".locks"); }
 
 // Nobody files meanwhile, and who has opened the file in the same moment is told that it was replaced.
@@ -297,6 +309,7 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
     }
     bool done = false;
     const std::string copy = name_beside(path);
+    const bool becomes_copy = is_opened_here(path, database);
     const auto put = [&] {
         const File file(path);  // closed before the copy takes its place: its log goes with it
         if (!fact(file.at, "server").empty()) {
@@ -319,7 +332,8 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
         if (any.at) any.run("drop database if exists " + made_name + " with (force)", why);  // of an attempt that broke
         if (!any.run("create database " + made_name + " template template0", why)) return;
         // What stands there goes when the new one is whole.
-        done = fill_server(file.at, made, why) && fetch(made, copy, true, false, why) && belongs_to(copy, database) &&
+        done = fill_server(file.at, made, why) &&
+               (!becomes_copy || (fetch(made, copy, true, false, why) && belongs_to(copy, database))) &&
                (!exists || any.run("drop database " + name + " with (force)", why)) &&
                any.run("alter database " + made_name + " rename to " + name, why);
         std::string ignored;
@@ -327,7 +341,7 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
     };
     const bool stands = locks.write_company([&] {  // who opens the company waits meanwhile
         put();
-        done = done && put_in_place(copy, path, true, why);
+        if (becomes_copy) done = done && put_in_place(copy, path, true, why);
     });
     if (!stands && why.empty()) why = "it was moved or replaced just now";
     return done;

@@ -176,6 +176,8 @@ TEST_F(Server, ACompanyThatComesHomeGivesNoAddressTwice)
     EXPECT_GT(file_name("CAT", other), ben);
     EXPECT_TRUE(krt_commit()) << told;
     dbcls(&other);
+    for (const char* const time : {"first", "second"})  // a backup that was put back is a backup all the same
+        EXPECT_TRUE(books::copy_books(home, "server:second" + std::to_string(getpid()), true, why)) << time << why;
 }
 
 // What one step writes to several companies lands together.
