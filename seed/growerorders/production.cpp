@@ -260,17 +260,22 @@ std::string SeedOrder::land_on(MMD* contract, u16 line) const
     return land ? text_in(land, rec::land::number) : of_all;
 }
 
+// Who shares it, where nobody was typed but the one with whom it is.
+void SeedOrder::take_growers(MMD* contract)
+{
+    const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
+    const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
+    if (on_screen(p_.p_PA) && typed.size() <= 1 && is_his)
+        seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
+}
+
 void SeedOrder::take_agreed(MMD* contract, u16 line)
 {
     const auto take = [&](u16 prompt_number, int field, u16 at) {
         if (on_screen(prompt_number)) set_line(prompt_number, at, text_in(contract, field).c_str());
     };
     take_terms(text_in(contract, pc::terms));
-    // Who shares it, where nobody was typed but the one with whom it is.
-    const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
-    const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
-    if (on_screen(p_.p_PA) && typed.size() <= 1 && is_his)
-        seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
+    take_growers(contract);
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
     take(p_.p_CY, pc::t_cy, line);
