@@ -39,6 +39,11 @@ rm "$folder/server.crt"
 expect "certificate" copy
 cp "$folder/kept.crt" "$folder/server.crt"
 expect "was copied" copy
+# a backup of the company's own name can be put back more than once
+mkdir "$folder/kept"
+printf '\n[databases]\n1 = Z:%s\n' "$company" >>"$KAV_SETTINGS"
+expect "was copied" "$KAV_BUILD/copybooks" server:books "$folder/kept/BOOKS.APL"
+for _ in 1 2; do expect "was copied" "$KAV_BUILD/copybooks" --replace "$folder/kept/BOOKS.APL" server:books; done
 ! grep -q hunter2 "$secrets" || { echo "the password stands in clear in $secrets"; failed=1; }
 [ "$(stat -c %a "$secrets")" = 600 ] || { echo "others may read $secrets"; failed=1; }
 exit $failed

@@ -284,16 +284,23 @@ bool belongs_to(const std::string& copy, const std::string& database)
     return name.run();
 }
 
-// What people here open becomes this computer's copy, so that nobody files into it by mistake. A backup stays one: it
-// may be put back once more.
-bool is_opened_here(const std::string& path, const std::string& database)
+// What people here open becomes this computer's copy, so that nobody files into it by mistake. A backup in another
+// folder, or under another name, stays one: it may be put back once more.
+bool is_opened_here(const std::filesystem::path& path, const std::string& database)
 {
-    if (database_of(path) == database) return true;
+    const bool has_its_name = database_of(path) == database;
+    const auto same = [](const std::filesystem::path& a, const std::filesystem::path& b) {
+        std::error_code none;
+        return std::filesystem::equivalent(a, b, none);
+    };
     char number[20], name[4096], place[4096];
-    std::error_code none;
-    for (u32 line = 0; pf_setting_line("databases", line, number, sizeof number, name, sizeof name); ++line)
-        if (pf_path(name, true, place, sizeof place) && std::filesystem::equivalent(place, path, none)) return true;
-    return false;
+    u32 line = 0;
+    for (; pf_setting_line("databases", line, number, sizeof number, name, sizeof name); ++line) {
+        if (!pf_path(name, true, place, sizeof place)) continue;
+        const std::filesystem::path opened = place;
+        if (same(opened, path) || (has_its_name && same(opened.parent_path(), path.parent_path()))) return true;
+    }
+    return has_its_name && !line;
 }
 
 std::string lock_name(const std::string& path) { return std::filesystem::path(path).replace_extension(".locks"); }
