@@ -208,6 +208,7 @@ void Generator::read_choices()
                 "A document is listed, and added up, with all its lines when one of them fits.\xFE"
                 "Sort by " +
                 capitals(report_.at(rgp_filter_data, line)) + " to have only those that fit.";
+    if (sorts_lines_) advise_on_whole_amounts();
     for (const Lines& subtotal : report_.subtotals) {
         roles_.push_back(btflag(subtotal.at(rgp_sub_controls).c_str()));
         has_headings_ |= (roles_.back() & role_heading) != 0;
@@ -218,6 +219,24 @@ void Generator::read_choices()
     const std::string own = own_company();
     many_databases_ = report_.count(rgp_database_names) > 1 ||
                       (report_.count(rgp_database_names) && !own.empty() && report_.at(rgp_database_names) != own);
+}
+
+// Of an invoice with two items a list by item has two entries, and its amount is in the sum twice. An order has one vendor.
+void Generator::advise_on_whole_amounts()
+{
+    bool by_goods = false;
+    for (size_t line = 1; line <= report_.count(rgp_segment_translation); ++line) {
+        std::string segment = report_.at(rgp_segment_translation, line);
+        by_goods |= fix_multi(segment, false) && !begins(segment, "given_first(");
+    }
+    const auto names = dictionary_of(database_);
+    const std::string file = " OF " + select_file_ + "$";
+    for (size_t line = 1; by_goods && line <= report_.count(rgp_body_total_names); ++line) {
+        const std::string value = capitals(report_.at(rgp_body_translation, line));
+        if (report_.at(rgp_body_total_names, line).empty() || !value.starts_with('$') || !value.ends_with(file)) continue;
+        const Variable* const whole = names->find(select_file_, value.substr(1, value.size() - file.size() - 1));
+        if (whole && !whole->is_multi && whole->implied_decimals() == 2) advice = counts_again(*names, select_file_);
+    }
 }
 
 // What an expression can't be worked out for is told. The others' types say how the program keeps their values.

@@ -46,6 +46,7 @@ public:
 
 private:
     void read_choices();
+    void advise_on_whole_amounts();
     void check_expressions();
     void check_masks();
 

@@ -568,6 +568,12 @@ std::vector<Working> Resolver::workings_of(const std::string& text)
     });
 }
 
+std::string counts_again(const Dictionary& names, const std::string& file)
+{
+    return std::string("The amount of the whole record counts again for each of its lines") +
+           (names.find(file, "LINE TOTAL") ? ": take LINE TOTAL" : "");
+}
+
 // The profit of an invoice of three lines isn't its amount less the cost of each.
 std::string Resolver::advice(const std::string& column)
 {
@@ -575,9 +581,7 @@ std::string Resolver::advice(const std::string& column)
     const std::vector<Working> workings = workings_of(text);
     if (std::ranges::none_of(workings, &Working::is_repeated)) return {};
     const Wanted wanted = known(text, references_in(text)[0]);
-    const bool has_line_total = !wanted.steps.empty() && names_.find(wanted.steps.back().file, "LINE TOTAL");
-    return std::string("The amount of the whole record counts again for each of its lines") +
-           (has_line_total ? ": take LINE TOTAL" : "");
+    return counts_again(names_, wanted.steps.empty() ? "" : wanted.steps.back().file);
 }
 
 // What stands between the brackets of a function is worked out as it would be alone. CHANGED compares: whoever asks it

@@ -85,6 +85,8 @@ private:
     size_t line_ = 0;
 };
 
+std::string counts_again(const Dictionary& names, const std::string& file);  // what adds up wrong, and what is to be taken
+
 // References in a text that are already between "$": their places, both included.
 std::vector<std::pair<size_t, size_t>> references_in(std::string_view text);
 bool is_all_of(const std::string& text, size_t from, size_t to);
