@@ -175,7 +175,8 @@ private:
     void leave_last_crop();
     Record production_on(u16 line) const;
     void take_further_lines(MMD* contract, u16 line);
-    void take_growers(MMD* contract);
+    void take_conditions(MMD* contract);
+    void take_conditions_of(DMA grower);
     void take_agreed(MMD* contract, u16 line);
     std::string land_on(MMD* contract, u16 line) const;
 

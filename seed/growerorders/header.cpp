@@ -34,9 +34,7 @@ void SeedOrder::enter_name()
     }
     const DMA before = rlget(nullptr, p_.p_NM, 1);
     take_name(line);
-    if (const DMA now = rlget(nullptr, p_.p_NM, 1); now && now != before)  // whose contract was named already, perhaps
-        for (u16 at = 1, last = lines(); at <= last; ++at)
-            if (const Record contract = production_on(at)) take_growers(contract);
+    if (const DMA now = rlget(nullptr, p_.p_NM, 1); now && now != before) take_conditions_of(now);
     const bool is_named = rlget(nullptr, p_.p_NM, line) && !(pws->G_control & GC_STAY);
     if (is_named && pws->G_action == EXIT_ENTER && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);
 }

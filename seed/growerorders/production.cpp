@@ -260,13 +260,24 @@ std::string SeedOrder::land_on(MMD* contract, u16 line) const
     return land ? text_in(land, rec::land::number) : of_all;
 }
 
-// Who shares it, where nobody was typed but the one with whom it is.
-void SeedOrder::take_growers(MMD* contract)
+// On which terms it is delivered, and who shares it, where nobody was typed but the one with whom it is.
+void SeedOrder::take_conditions(MMD* contract)
 {
+    take_terms(text_in(contract, pc::terms));
+    for (const auto& [column, field] : {std::pair{p_.p_SV, pc::ship_via}, {p_.p_FO, pc::fob}})
+        if (on_screen(column)) set_line(column, 1, text_in(contract, field).c_str());
     const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
     const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
     if (on_screen(p_.p_PA) && typed.size() <= 1 && is_his)
         seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
+}
+
+// His contracts were named before he was.
+void SeedOrder::take_conditions_of(DMA grower)
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (const Record contract = production_on(line); contract && rlget(contract, pc::growers, 1) == grower)
+            return take_conditions(contract);
 }
 
 void SeedOrder::take_agreed(MMD* contract, u16 line)
@@ -274,14 +285,11 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
     const auto take = [&](u16 prompt_number, int field, u16 at) {
         if (on_screen(prompt_number)) set_line(prompt_number, at, text_in(contract, field).c_str());
     };
-    take_terms(text_in(contract, pc::terms));
-    take_growers(contract);
+    take_conditions(contract);
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
     take(p_.p_CY, pc::t_cy, line);
     if (on_screen(p_.p_FI)) set_line(p_.p_FI, line, land_on(contract, line).c_str());
-    take(p_.p_SV, pc::ship_via, 1);
-    take(p_.p_FO, pc::fob, 1);
     take(p_.p_FH, pc::t_ce, line);
     take(p_.p_PF, pc::t_pf, line);
     take(p_.p_CTP, pc::t_ct, line);
