@@ -31,6 +31,7 @@ int main(int count, char** arguments)
     std::string why;
     if (!books::copy_books(whole(names[0]), whole(names[1]), replaces, why))
         return tell(names[0] + " was not copied to " + names[1] + ": " + why);
+    if (!why.empty()) return tell(names[0] + " was copied to " + names[1] + " as this computer last saw it: " + why), 0;
     std::cout << names[0] << " was copied to " << names[1] << ".\n";
     return 0;
 }

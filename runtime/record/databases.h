@@ -30,6 +30,7 @@ void close_company(u16 number);
 bool make_company(const std::string& path, Edition edition, std::string& why);
 bool follow_server(const std::string& path, std::string& why);  // makes a copy of the company of that name there
 // From a file or "server:NAME" to another one, also while people work. Never over anything that is there, unless told.
+// Done, and yet with a reason: the server didn't answer, so this is what the copy last had from there.
 bool copy_books(const std::string& from, const std::string& to, bool replace, std::string& why);
 std::string check_books(const std::string& path);  // what is damaged; empty = nothing
 u16 edition_of(u16 dbcur);                         // editions = not open

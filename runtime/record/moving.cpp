@@ -377,6 +377,13 @@ bool back_up(const std::string& from, const std::string& to, bool replace, std::
     return false;
 }
 
+std::string followed_by(const std::string& path)
+{
+    const File file(path);
+    sqlite3_db_config(file.at, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    return fact(file.at, "server");
+}
+
 }  // namespace
 
 bool fill_copy(sqlite3* file, const std::string& database, u16& edition, std::string& why)
@@ -449,11 +456,17 @@ bool copy_books(const std::string& from, const std::string& to, bool replace, st
         return false;
     }
     if (goes) return put_on_server(from, name(to), replace, why);
-    const bool done = comes ? fetch(name(from), to, false, replace, why) : back_up(from, to, replace, why);
+    // A copy knows what its computer has read. Who backs it up wants what everybody has filed since, too.
+    const std::string there = comes ? name(from) : followed_by(from);
+    std::string behind;
+    bool done = !there.empty() && fetch(there, to, false, replace, comes ? why : behind);
+    if (!done && !comes) done = back_up(from, to, replace, why);
     if (!done) return false;
     const File made(to);
     why = damage(made.at, false).what;
-    return why.empty();
+    if (!why.empty()) return false;
+    why = behind;
+    return true;
 }
 
 std::string check_books(const std::string& path)

@@ -180,6 +180,33 @@ TEST_F(Server, ACompanyThatComesHomeGivesNoAddressTwice)
         EXPECT_TRUE(books::copy_books(home, "server:second" + std::to_string(getpid()), true, why)) << time << why;
 }
 
+// The computer that makes the backups may be one where nobody has worked since the morning.
+TEST_F(Server, ABackupOfACopyHoldsWhatOthersHaveFiledSince)
+{
+    file_name("ANN");
+    ASSERT_TRUE(krt_commit()) << told;
+    const std::filesystem::path copy = folder / "other" / path.filename();
+    std::filesystem::create_directories(copy.parent_path());
+    u16 other = 0;
+    ASSERT_TRUE(dbopn(("Z:" + copy.string()).c_str(), &other)) << told;
+    dbcls(&other);
+    file_name("BEN");
+    ASSERT_TRUE(krt_commit()) << told;
+    const auto backed_up = [&](const char* name) {
+        const std::filesystem::path made = folder / name;
+        std::string why, found;
+        EXPECT_TRUE(books::copy_books(copy, made, false, why)) << why;
+        EXPECT_TRUE(dbopn(("Z:" + made.string()).c_str(), &other)) << told;
+        found = names(other);
+        dbcls(&other);
+        return found + (why.empty() ? "" : "as last seen");
+    };
+    EXPECT_EQ(backed_up("NIGHT.APL"), "ANN BEN ");
+    turn("stop");
+    EXPECT_EQ(backed_up("LOST.APL"), "ANN as last seen");
+    turn("restart");
+}
+
 // What one step writes to several companies lands together.
 TEST_F(Server, TwoCompaniesTakeAStepTogetherOrNotAtAll)
 {
