@@ -233,7 +233,8 @@ void Generator::advise_on_whole_amounts()
     const std::string file = " OF " + select_file_ + "$";
     for (size_t line = 1; by_goods && line <= report_.count(rgp_body_total_names); ++line) {
         const std::string value = capitals(report_.at(rgp_body_translation, line));
-        if (report_.at(rgp_body_total_names, line).empty() || !value.starts_with('$') || !value.ends_with(file)) continue;
+        if (report_.at(rgp_body_total_names, line).empty() || !value.starts_with('$') || !value.ends_with(file))
+            continue;
         const Variable* const whole = names->find(select_file_, value.substr(1, value.size() - file.size() - 1));
         if (whole && !whole->is_multi && whole->implied_decimals() == 2) advice = counts_again(*names, select_file_);
     }

@@ -410,6 +410,20 @@ std::string Resolver::posting_of_line(const Variable& posted) const
     return "1";
 }
 
+// Where one purchase is of several farmers, each line has its own.
+void Resolver::name_party_of_line(Wanted& wanted) const
+{
+    const Step& step = wanted.steps.front();
+    if (wanted.steps.size() != 1 || step.file != "NAME") return;
+    const std::string name = capitals(step.name);
+    const Variable* const own = name == "FULL NAME" ? names_.find(select_file_, "VENDOR NAME")
+                                : name == "ID"      ? names_.find(select_file_, "VENDOR")
+                                                    : nullptr;
+    if (!own || !own->is_multi || own->is_relation()) return;
+    wanted.steps = {{own->name, "", own->file}};
+    wanted.value = own;
+}
+
 // All lines of an order are its vendor's. Only a grower's contract names others behind him, who have their share.
 bool Resolver::is_vendor_of_order(const Wanted& wanted) const
 {
@@ -431,6 +445,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (starts_with("DATA ")) inner = trimmed(inner.substr(5));
     Wanted wanted;
     if (!take_apart(inner, wanted)) return {};
+    if (use != Use::linked) name_party_of_line(wanted);
     const std::string target = trimmed(report_.at(rgp_filter_target, line_));
     const bool is_tested = prompt_ == rgp_filter_data && (target.empty() || target == "0");  // whether there is one
     if (use != Use::linked && (is_named || is_vendor_of_order(wanted)) && !is_tested) name_record(wanted);

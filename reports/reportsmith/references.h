@@ -57,6 +57,7 @@ private:
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
+    void name_party_of_line(Wanted& wanted) const;
     bool is_vendor_of_order(const Wanted& wanted) const;
     std::string posting_of_line(const Variable& posted) const;
     std::string of_screen(const Step& step, Use use, bool stands_alone);
@@ -85,7 +86,7 @@ private:
     size_t line_ = 0;
 };
 
-std::string counts_again(const Dictionary& names, const std::string& file);  // what adds up wrong, and what is to be taken
+std::string counts_again(const Dictionary& names, const std::string& file);  // and what is to be taken
 
 // References in a text that are already between "$": their places, both included.
 std::vector<std::pair<size_t, size_t>> references_in(std::string_view text);
