@@ -127,7 +127,7 @@ public:
         : dbcur_(dbcur),
           kind_(kind),
           record_(std::move(record)),
-          was_open_(is_counted && record_ && !is_closed()),
+          was_open_(is_counted && record_ && !is_closed() && !is_void()),
           was_renamed_(record_ && rllin(record_, kind_.drawn_as))
     {
     }
@@ -141,6 +141,7 @@ public:
     }
     bool is_standing() const { return trade::is_standing(record_, kind_); }
     bool is_closed() const { return fixget<u16>(record_, rec::item_po::status) & rec::item_po::f_closed; }
+    bool is_void() const { return fixget<u16>(record_, rec::item_po::status) & rec::item_po::f_void; }
     void close(bool closed) { put_flag(record_, rec::item_po::f_closed, closed); }
 
     bool is_used_up() const  // by as many invoices as it is for
@@ -230,7 +231,7 @@ public:
 
     bool is_complete() const { return trade::is_complete(record_, kind_); }
 
-    bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
+    bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed && !is_void()); }
     bool write() { return rcwrt(dbcur_, record_) != 0; }
     Record released() { return std::move(record_); }
 
