@@ -442,8 +442,21 @@ void Ticket::begin_line(u16 line)
         set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
         fill(p_.p_WC, work_code(category));
     }
-    if (!rlget(nullptr, p_.p_GL, line))
-        set_account(p_.p_GL, line, line > 1 ? account_at(p_.p_GL, u16(line - 1)) : usual.account);
+    if (rlget(nullptr, p_.p_GL, line)) return;
+    set_account(p_.p_GL, line, line > 1 ? account_at(p_.p_GL, u16(line - 1)) : usual.account);
+    if (line > 1) go_on_with_work(line, usual);
+}
+
+// Whose job goes on is billed for the same kind of work, or the next day would bring in only what it costs. What is paid
+// more, as at night, is said for each day.
+void Ticket::go_on_with_work(u16 line, const Wages& paid)
+{
+    const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, u16(line - 1)), gbl->invfile[dbcur]));
+    const bool has_work = !is_blank(text_of(p_.p_CA, line)) || !is_blank(text_of(p_.p_WC, line));
+    if (!category || has_work || !account_at(p_.p_GL, line).job) return;
+    if (rate_by(category, paid).value_or(paid.rate) != paid.rate) return;
+    set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
+    set_line(p_.p_WC, line, work_code(category).c_str());
 }
 
 // "P" behind the digits, or a plus, means the afternoon.
