@@ -92,7 +92,9 @@ private:
     std::vector<seed::Season> seasons_of(MMD* crop) const;
     std::string brought(const seed::Season& season, const Measure& in) const;
     void take_seasons(MMD* crop, u16 line);
+    std::vector<std::pair<u16, std::string>> said_by(MMD* crop) const;  // of the contract's heading
     void take_what_is_empty(MMD* crop, u16 line);
+    void leave_crop(DMA address, u16 line) const;
     bool is_of_other_grower(MMD* crop);
     void say_bags(MMD* contract, DMA variety_before) const;
     bool tell_crops(const std::set<DMA>& crops, MMD* contract) const;  // null: it ends

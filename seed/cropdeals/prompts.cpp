@@ -201,6 +201,16 @@ void Contract::enter_measure()
     }
 }
 
+std::vector<std::pair<u16, std::string>> Contract::said_by(MMD* crop) const
+{
+    std::vector<std::pair<u16, std::string>> all{{p_.p_SN, text_in(crop, rc::t_23)}};
+    if (const Record land = linked(dbcur, crop, rc::land); land)
+        all.insert(all.end(), {{p_.p_FD, text_in(land, rec::land::number)},
+                               {p_.p_LO, text_in(land, rec::land::location)},
+                               {p_.p_CY, text_in(land, rec::land::t_cy)}});
+    return all;
+}
+
 void Contract::take_what_is_empty(MMD* crop, u16 line)
 {
     const auto propose = [](u16 prompt_number, u16 at, const std::string& text) {
@@ -211,13 +221,22 @@ void Contract::take_what_is_empty(MMD* crop, u16 line)
         set_name(p_.p_FM, 0, man);
     if (const Record variety = linked(dbcur, crop, rc::variety); variety && !rlget(nullptr, p_.p_VA, 1))
         seed::show_variety(p_.p_VA, variety);
-    if (const Record land = linked(dbcur, crop, rc::land)) {
-        propose(p_.p_FD, 1, text_in(land, rec::land::number));
-        propose(p_.p_LO, 1, text_in(land, rec::land::location));
-        propose(p_.p_CY, 1, text_in(land, rec::land::t_cy));
-    }
-    propose(p_.p_SN, 1, text_in(crop, rc::t_23));
+    for (const auto& [prompt_number, text] : said_by(crop)) propose(prompt_number, 1, text);
     propose(p_.p_FD, line, text_in(crop, rc::t_14));
+}
+
+// The wrong crop stood there: where that grows goes with it. The heading is about the first one.
+void Contract::leave_crop(DMA address, u16 line) const
+{
+    const Record crop(rcredf(dbcur, address, rc::file));
+    for (u16 above = 1; above < line; ++above)
+        if (rlget(nullptr, p_.p_CR, above)) return;
+    if (!crop) return;
+    for (const auto& [prompt_number, text] : said_by(crop))
+        if (on_screen(prompt_number) && !own_.typed_on[prompt_number] && text_in(nullptr, prompt_number) == text)
+            set(prompt_number, "");
+    if (!own_.typed_on[p_.p_FM] && rlget(nullptr, p_.p_FM, 0) == rlget(crop, rc::field_man, 1))
+        set_link(p_.p_FM, 0, "", 0);
 }
 
 // After a number was typed ("FROMCROP"), or the crop's own screen has handed it back.
@@ -234,12 +253,14 @@ void Contract::enter_crop()
     const auto getcrop = reinterpret_cast<Lookup*>(krt_find("plantings", "getcrop"));
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
+    const DMA before = rlget(nullptr, column, line);
     rlput(nullptr, column, line, 0);
     if (typed.empty() || !getcrop) return;
     const DMA found = getcrop(0, rlget(nullptr, p_.p_NM, 1), rlget(nullptr, p_.p_VA, 1), u16(sbtol(text_of(p_.p_FS))));
     const Record crop(rcredf(dbcur, found, rc::file));
     if (!crop) return;
     set_link(column, line, fdget(crop, rc::number, 1), found);
+    if (before != found) leave_crop(before, line);
     if (is_of_other_grower(crop) && user_agrees("Does this contract have sub-contract growers"))
         set(p_.p_ST, flagtb(btflag(text_of(p_.p_ST)) | pc::f_growers));
     take_what_is_empty(crop, line);
