@@ -54,7 +54,10 @@ void Crop::enter_land()
         return;
     const Record land(rcredf(dbcur, found, rec::land::file));
     show_notes(land, own);
-    if (land && on_screen(p_.p_31) && is_blank(text_of(p_.p_31))) set(p_.p_31, fdget(land, rec::land::crop_text, 1));
+    const bool is_lands = before && !own_.typed_on[p_.p_31] && !is_blank(text_of(p_.p_31)) &&
+                          text_in(nullptr, p_.p_31) == text_in(before, rec::land::crop_text);
+    if (land && on_screen(p_.p_31) && (is_lands || is_blank(text_of(p_.p_31))))
+        set(p_.p_31, fdget(land, rec::land::crop_text, 1));
 }
 
 // ---- Seasons
