@@ -165,6 +165,7 @@ private:
     Agreed agreed_for(MMD* contract, u16 year, u16 line) const;
     void leave_season(MMD* contract, u16 year, u16 line);
     void leave_variety(MMD* before, MMD* now, u16 line);
+    void leave_field_man(MMD* contract, u16 line);
     void leave_growers(const std::vector<seed::GrowerShare>& of_contract);  // those whom only that had brought
     bool take_season(MMD* contract, u16 line);                              // false: it doesn't run then
     u16 season_on(MMD* contract, u16 year, u16 line) const;                 // 0: all of its lines are taken

@@ -41,6 +41,7 @@ void SeedOrder::enter_production_contract()
         leave_season(before, crop_year(), line);
         leave_growers(seed::growers_on(before, seed::production_growers));
         leave_variety(before, contract, line);
+        leave_field_man(before, line);
     }
     const bool takes_all = lines() <= line && is_blank(text_of(p_.p_ND, line));
     std::string doubts = suits_line(contract, line);
@@ -203,6 +204,18 @@ void SeedOrder::leave_variety(MMD* before, MMD* now, u16 line)
         return;
     set_link(p_.p_IN, line, "", 0);
     if (!was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
+}
+
+void SeedOrder::leave_field_man(MMD* contract, u16 line)
+{
+    const Record man = on_screen(p_.p_FM) ? linked(dbcur, contract, pc::field_man) : Record();
+    if (!man || own_.typed_on[p_.p_FM] || rlget(nullptr, p_.p_FM, 0) != man->MMD_RCD->RCD_mlDMA) return;
+    for (u16 other = 1; other <= rllin(nullptr, p_.p_PD); ++other)
+        if (other != line && rlget(nullptr, p_.p_PD, other)) return;
+    set_link(p_.p_FM, 0, "", 0);
+    if (on_screen(p_.p_OB) && !own_.typed_on[p_.p_OB] &&
+        text_in(nullptr, p_.p_OB) == text_in(man, rec::name::full_name))
+        set(p_.p_OB, "");
 }
 
 void SeedOrder::leave_growers(const std::vector<seed::GrowerShare>& of_contract)
