@@ -97,6 +97,7 @@ void SeedOrder::enter_contract()
         before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
     const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
     if (makes_room) drop_lines_of(before);
+    if (before && before != address) leave_heading(before);
     pull_lines(contract, makes_room);
     take_heading(contract);
     show_total();
@@ -223,6 +224,27 @@ void SeedOrder::pull_lines(MMD* contract, bool has_room)
         if (seed::is_line_open(contract, from) && (!wanted.variety || std::ranges::count(its, from)) && !is_there(from))
             pull_line(contract, from, line++);
     if (line == current) set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
+}
+
+// Where the wrong contract had sent the order, and how, goes with it.
+void SeedOrder::leave_heading(DMA address)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PC); ++line)
+        if (line != pws->G_fldlin && rlget(nullptr, p_.p_PC, line)) return;
+    const Record contract(rcredf(dbcur, address, file()));
+    if (!contract) return;
+    const DMA agreed = trade::is_agreed_with(*this) ? rlget(nullptr, p_.p_NM, 0) : 0;
+    const Record vendor = trade::partner_of(dbcur, agreed, rec::name::vendor);
+    trade::PartyHeads usual = trade::vendor_heads(dbcur, head(), vendor);
+    usual.insert(usual.end(),
+                 {{p_.p_FO, vendor ? text_in(vendor, rec::ap::fo) : ""}, {p_.p_BR, ""}, {p_.p_SP, ""}, {p_.p_BN, ""}});
+    trade::forget_heads(*this, usual,
+                        {trade::head_name(dbcur, p_.p_ST, contract, po::ship_to),
+                         {p_.p_SV, text_in(contract, po::ship_via)},
+                         {p_.p_FO, text_in(contract, po::fob)},
+                         trade::head_name(dbcur, p_.p_BR, contract, po::broker),
+                         {p_.p_SP, text_in(contract, po::t_sp)},
+                         {p_.p_BN, text_in(contract, po::t_bn)}});
 }
 
 void SeedOrder::take_heading(MMD* contract)

@@ -152,6 +152,7 @@ private:
     void name_contract(u16 line, ctext number, DMA address);
     void pull_lines(MMD* contract, bool has_room);
     void pull_line(MMD* contract, u16 from, u16 line);
+    void leave_heading(DMA contract);
     void take_heading(MMD* contract);
     void take_terms(const std::string& agreed);
     DMA choose_contract();
