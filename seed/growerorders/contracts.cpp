@@ -121,6 +121,7 @@ void SeedOrder::take_party(DMA address)
     bring_name(p_.p_NM, 1, name, rec::name::vendor);
     set(p_.p_POUND, address_line(name).c_str());
     own_.bad_name = 0;
+    trade::agree_with(*this);  // typed once more, he leaves what his contract says
 }
 
 bool SeedOrder::leaves_contract(MMD* owner)
@@ -233,7 +234,8 @@ void SeedOrder::leave_heading(DMA address)
         if (line != pws->G_fldlin && rlget(nullptr, p_.p_PC, line)) return;
     const Record contract(rcredf(dbcur, address, file()));
     if (!contract) return;
-    const DMA agreed = trade::is_agreed_with(*this) ? rlget(nullptr, p_.p_NM, 0) : 0;
+    const bool was_brought = !own_.record && !own_.typed_on[p_.p_NM];  // by that contract
+    const DMA agreed = was_brought ? 0 : rlget(nullptr, p_.p_NM, 0);
     const Record vendor = trade::partner_of(dbcur, agreed, rec::name::vendor);
     trade::PartyHeads usual = trade::vendor_heads(dbcur, head(), vendor);
     usual.insert(usual.end(),
