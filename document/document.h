@@ -178,6 +178,7 @@ void make_room(const LineRun& run, u16 line);    // what stands there moves down
 struct AddressBlock {
     std::string name, street, city;
 };
+std::string postal_code_on_paper(const std::string& code);  // 93701-1234
 AddressBlock address_of(MMD* name, const char* behind_city = ", ", const char* behind_state = "  ");
 std::string address_line(MMD* name);      // all of it, parted by commas
 std::string name_on(u16 address_prompt);  // with which such a line begins

@@ -266,14 +266,18 @@ void make_room(const LineRun& run, u16 line)
         if (rlget(nullptr, p, line) || !is_blank(text_of(p, line))) return open_line(run, line);
 }
 
+std::string postal_code_on_paper(const std::string& code)
+{
+    const bool is_zip = code.find_first_not_of("0123456789") == code.npos;  // other countries have codes of their own
+    return is_zip && code.size() > 5 ? code.substr(0, 5) + "-" + code.substr(5) : code;
+}
+
 AddressBlock address_of(MMD* name, const char* behind_city, const char* behind_state)
 {
     if (!name) return {};
     AddressBlock block{text_in(name, rec::name::full_name), text_in(name, rec::name::address),
                        text_in(name, rec::name::city)};
-    std::string code = text_in(name, rec::name::postal_code);
-    const bool is_zip = code.find_first_not_of("0123456789") == code.npos;  // other countries have codes of their own
-    if (is_zip && code.size() > 5) code = code.substr(0, 5) + "-" + code.substr(5);
+    const std::string code = postal_code_on_paper(text_in(name, rec::name::postal_code));
     if (block.city.empty()) return block;
     if (const std::string state = text_in(name, rec::name::state); !state.empty()) block.city += behind_city + state;
     if (!code.empty()) block.city += behind_state + code;

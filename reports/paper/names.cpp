@@ -239,6 +239,8 @@ Address address_of_document(const Printed& document)
     return address;
 }
 
+const char* postal_code(ctext code) { return on_paper(document::postal_code_on_paper(std::string(code.line()))); }
+
 const char* party_name(DMA document) { return on_paper(address_of_document(read_document(document)).name); }
 
 const char* address_line(DMA document, i16 line)
