@@ -239,6 +239,14 @@ Address address_of_document(const Printed& document)
     return address;
 }
 
+const char* joined(ctext first, ctext second, ctext third)
+{
+    std::string text(first.line());
+    for (const ctext& part : {second, third})
+        if (!is_blank(part)) text += " " + std::string(part.line());
+    return on_paper(text);
+}
+
 const char* postal_code(ctext code) { return on_paper(document::postal_code_on_paper(std::string(code.line()))); }
 
 const char* party_name(DMA document) { return on_paper(address_of_document(read_document(document)).name); }

@@ -106,6 +106,7 @@ i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 witho
 i64 document_cents(DMA document);
 i64 open_cents(DMA order);                               // of what is still to go, or to come
 i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
+const char* joined(ctext first, ctext second, ctext third);  // with a blank between them
 const char* postal_code(ctext code);
 const char* given_first(ctext text, ctext otherwise);
 const char* posted_party(ctext posted, i16 line, DMA document, i16 what);  // whose entry it is: 1 his ID, 2 his name
