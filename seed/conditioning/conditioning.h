@@ -377,6 +377,7 @@ private:
     bool has_strange_price();
     bool was_received_before() const;
     bool is_shared_out() const;
+    bool has_unpaid_load() const;
     bool is_out_of_balance();
     Seed seed_without_cost() const;
     bool is_paid_twice();

@@ -444,6 +444,16 @@ bool Process::is_shared_out() const
     return is_shared;
 }
 
+// Also beside the few pounds that are left of a paid one.
+bool Process::has_unpaid_load() const
+{
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (const Seed seed = seed_at(in, line);
+            seed.lot && !was_typed(at(in.cost), line) && !seed::still_to_pay(dbcur, seed.lot).empty())
+            return true;
+    return false;
+}
+
 // What is shared out arrives somewhere. Before its load is paid, what was typed comes out at that, if others take the rest.
 bool Process::is_out_of_balance()
 {
@@ -452,7 +462,7 @@ bool Process::is_out_of_balance()
     if (!left) return false;
     bool any_takes = false;
     for (u16 line = 1, last = lines(out); line <= last; ++line) any_takes |= takes_share(done, line);
-    if (left < 0 && any_takes && seed_without_cost().lot) return false;
+    if (left < 0 && any_takes && (seed_without_cost().lot || has_unpaid_load())) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
