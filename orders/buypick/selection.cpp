@@ -196,6 +196,9 @@ static Goods goods_on(const Picked& picked, size_t line) { return picked.goods(l
 
 std::string Selection::why_not(const Picked& picked) const
 {
+    // Whom the invoice's own screen refuses has no way around it.
+    if (is_on_hold(dbcur, picked.party()) && !holds(rights::vendors, RIGHT_CHANGE))
+        return "is from a vendor with a hold on all activity.";
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities));
     for (size_t line = 0; line < picked.links[l_item].size(); ++line) {
         const bool comes = line >= quantities.size() || quantity_in(ctext(quantities[line].c_str()));
