@@ -17,7 +17,7 @@ struct Prompts : trade::picks_pmt {
 
 struct buypick_static : trade::picks_static {
     buypick::Prompts pmt;
-    GL stock;  // of lines that have no other account
+    GL expense;  // of lines without an account, as on the vendor's other bills
 };
 
 namespace buypick

@@ -71,7 +71,7 @@ static constexpr PickKind purchases = {
 };
 
 Selection::Selection(PWS* p)
-    : On(purchases, p), BoughtLines(*this, own_.stock, "Invoice can't have more than 500 lines")
+    : On(purchases, p), BoughtLines(*this, own_.expense, "Invoice can't have more than 500 lines")
 {
 }
 
@@ -89,7 +89,6 @@ void ini_G_buypick()
     if (!start_picks(pws, b, purchases.screen.right)) return;
     Selection m(pws);
     map_prompts(m, prompts);
-    b.stock = company_account(b.company_defaults, rec::company::l_inventory);
     begin_picks(m);
 }
 
@@ -132,6 +131,7 @@ i64 Selection::invoice_total(MMD* order) const
 Picked Selection::take_order(MMD* order)
 {
     namespace po = rec::item_po;
+    own_.expense = usual_expense(agreed_for(dbcur, order), own_.company_defaults);
     take_ordered_lines(order);
     Picked picked = read_lines();
     std::string terms = text_in(order, po::terms);
@@ -167,6 +167,7 @@ void Selection::enter_amount()
 {
     const u16 column = pws->G_prompt;
     if (!own_.at) return;
+    own_.expense = expense_of(dbcur, own_.shown_party, own_.company_defaults);
     if (column == p_.p_DT || column == p_.p_VI) {
         own_.edited = 1;
         if (column == p_.p_DT) set_line(p_.p_LD, own_.at, text_of(column));
