@@ -67,6 +67,18 @@ DMA SeedOrder::choose_contract()
     return chosen;
 }
 
+// The one that stands there, or had stood there before a slip: what it had brought is there still.
+DMA SeedOrder::contract_left(u16 line)
+{
+    const u16 column = pws->G_prompt;
+    if (const DMA now = rlget(nullptr, column, line)) {
+        own_.left_column = column;
+        own_.left_line = line;
+        own_.left_contract = now;
+    }
+    return own_.left_column == column && own_.left_line == line ? own_.left_contract : 0;
+}
+
 void SeedOrder::enter_contract()
 {
     const u16 line = pws->G_fldlin;
@@ -74,7 +86,7 @@ void SeedOrder::enter_contract()
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
-    const DMA before = rlget(nullptr, p_.p_PC, line);
+    const DMA before = contract_left(line);
     DMA address = 0;
     if (typed.empty()) return name_contract(line, "", 0);
     if (typed.ends_with('*')) {

@@ -35,6 +35,8 @@ struct GrowerordersStatic : document::kept_static, seed::Answered {
     u16 big_void, big_void_on;
     u16 limits_salesman;
     DMA told_for;               // with whom the clerk lets a line keep somebody else's contract
+    u16 left_column, left_line;  // whose contract was taken out last, also by a slip
+    DMA left_contract;
     u16 shows_all;              // for reports, which are about all of them
     uchar user_units[10][100];  // what the digits 0 to 9 stand for
 };
@@ -149,6 +151,7 @@ private:
     bool has_others_contract();
     void take_party(DMA name);
     void drop_lines_of(DMA contract);
+    DMA contract_left(u16 line);
     void name_contract(u16 line, ctext number, DMA address);
     void pull_lines(MMD* contract, bool has_room);
     void pull_line(MMD* contract, u16 from, u16 line);
@@ -177,8 +180,10 @@ private:
     void leave_last_crop();
     Record production_on(u16 line) const;
     void take_further_lines(MMD* contract, u16 line);
-    void take_conditions(MMD* contract);
-    void take_conditions_of(DMA grower);
+    void take_growers(MMD* contract);
+    using Delivery = std::array<std::string, 3>;  // terms, how, and from where
+    Delivery delivery() const;
+    void stay_with_contract_of(DMA grower, const Delivery& before);
     void take_agreed(MMD* contract, u16 line);
     std::string land_on(MMD* contract, u16 line) const;
 

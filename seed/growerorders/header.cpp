@@ -33,8 +33,9 @@ void SeedOrder::enter_name()
         return;
     }
     const DMA before = rlget(nullptr, p_.p_NM, 1);
+    const Delivery as_agreed = delivery();
     take_name(line);
-    if (const DMA now = rlget(nullptr, p_.p_NM, 1); now && now != before) take_conditions_of(now);
+    if (const DMA now = rlget(nullptr, p_.p_NM, 1); now && now != before) stay_with_contract_of(now, as_agreed);
     const bool is_named = rlget(nullptr, p_.p_NM, line) && !(pws->G_control & GC_STAY);
     if (is_named && pws->G_action == EXIT_ENTER && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);
 }

@@ -34,7 +34,7 @@ void SeedOrder::enter_production_contract()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    const Record before = production_on(line);
+    const Record before(rcredf(dbcur, contract_left(line), pc::file));
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
     if (!contract) return;
     if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) {
@@ -273,24 +273,33 @@ std::string SeedOrder::land_on(MMD* contract, u16 line) const
     return land ? text_in(land, rec::land::number) : of_all;
 }
 
-// On which terms it is delivered, and who shares it, where nobody was typed but the one with whom it is.
-void SeedOrder::take_conditions(MMD* contract)
+// Who shares it, where nobody was typed but the one with whom it is.
+void SeedOrder::take_growers(MMD* contract)
 {
-    take_terms(text_in(contract, pc::terms));
-    for (const auto& [column, field] : {std::pair{p_.p_SV, pc::ship_via}, {p_.p_FO, pc::fob}})
-        if (on_screen(column)) set_line(column, 1, text_in(contract, field).c_str());
     const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
     const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
     if (on_screen(p_.p_PA) && typed.size() <= 1 && is_his)
         seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
 }
 
-// His contracts were named before he was.
-void SeedOrder::take_conditions_of(DMA grower)
+SeedOrder::Delivery SeedOrder::delivery() const
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (const Record contract = production_on(line); contract && rlget(contract, pc::growers, 1) == grower)
-            return take_conditions(contract);
+    return {text_in(nullptr, p_.p_TR), text_in(nullptr, p_.p_SV), text_in(nullptr, p_.p_FO)};
+}
+
+// His contract was named before he was: how he delivers on it stays as that says, or as somebody has typed since.
+void SeedOrder::stay_with_contract_of(DMA grower, const Delivery& before)
+{
+    Record contract;
+    for (u16 line = 1, last = lines(); line <= last && !contract; ++line)
+        if (contract = production_on(line); contract && rlget(contract, pc::growers, 1) != grower) contract = {};
+    if (!contract) return;
+    const std::pair<u16, int> fields[] = {{p_.p_TR, pc::terms}, {p_.p_SV, pc::ship_via}, {p_.p_FO, pc::fob}};
+    for (size_t i = 0; i < before.size(); ++i)
+        if (const auto [column, field] = fields[i]; on_screen(column) && !text_in(contract, field).empty())
+            set(column, before[i].c_str());
+    trade::read_terms(head(), own_.terms);
+    take_growers(contract);
 }
 
 void SeedOrder::take_agreed(MMD* contract, u16 line)
@@ -298,11 +307,14 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
     const auto take = [&](u16 prompt_number, int field, u16 at) {
         if (on_screen(prompt_number)) set_line(prompt_number, at, text_in(contract, field).c_str());
     };
-    take_conditions(contract);
+    take_terms(text_in(contract, pc::terms));
+    take_growers(contract);
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
     take(p_.p_CY, pc::t_cy, line);
     if (on_screen(p_.p_FI)) set_line(p_.p_FI, line, land_on(contract, line).c_str());
+    take(p_.p_SV, pc::ship_via, 1);
+    take(p_.p_FO, pc::fob, 1);
     take(p_.p_FH, pc::t_ce, line);
     take(p_.p_PF, pc::t_pf, line);
     take(p_.p_CTP, pc::t_ct, line);

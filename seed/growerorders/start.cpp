@@ -235,7 +235,7 @@ MMD* next_order(u16 dbcur, u16 restart)
 void SeedOrder::put_defaults()
 {
     own_.answers[0] = 0;
-    own_.told_for = 0;
+    own_.told_for = own_.left_contract = 0;
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     trade::read_terms(head(), own_.terms);
