@@ -173,6 +173,7 @@ private:
     Picked listed(MMD* order, DMA at, u16 day);
     bool list_anew(Picked& picked);  // false: it is not to be invoiced any more
     bool lacks_account(const Picked& picked) const;
+    bool moves_nothing(const Picked& picked) const;
     bool user_files(const std::vector<Picked>& list);
     Outcome make_one(const Picked& picked, std::string& number);
     void print_made(const std::string& first, const std::string& last, const std::string& wished);

@@ -32,6 +32,19 @@ bool OrderPicks::lacks_account(const Picked& picked) const
     return false;
 }
 
+// Whoever types 0 on each line says that nothing has come, or goes: there is nothing to pay.
+bool OrderPicks::moves_nothing(const Picked& picked) const
+{
+    const auto texts = columns();
+    const int counted = std::ranges::find(texts, pmt.p_QO, &std::pair<u16, int>::first)->second;
+    bool is_none = false;
+    for (const std::string& quantity : lines_of(text(picked, counted))) {
+        if (quantity_in(ctext(quantity.c_str())) && !quantity.empty()) return false;
+        is_none |= !quantity.empty();
+    }
+    return is_none && !s8btd(text(picked, picks.places.total).c_str());
+}
+
 // All that changes is held before the first write: whatever somebody else has leaves out this order, not the run.
 OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& number)
 {
@@ -54,6 +67,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     if (!std::all_of(named_on_lines.begin(), named_on_lines.end(), [&](DMA at) { return krt_is_on_file(dbcur, at); }))
         return {named + " names what was deleted meanwhile.", false};
     if (lacks_account(picked)) return {named + " has a line without an account.", false};
+    if (moves_nothing(picked)) return {named + " has nothing to be invoiced.", false};
     if (const std::string reason = why_not(picked); !reason.empty()) return {named + " " + reason, false};
     Making invoice(dbcur, picks.invoices);
     if (!make(picked, invoice) || !invoice.commit(number.c_str())) return {named + " could not be invoiced.", true};
