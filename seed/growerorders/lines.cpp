@@ -320,6 +320,9 @@ void SeedOrder::enter_line()
 // A lot that came has taken a line for any lot, or a part of one. Ordered again, all of it is for any lot once more.
 void SeedOrder::begin_copy()
 {
+    for (u16 line = 1, last = on_screen(p_.p_PC) ? rllin(nullptr, p_.p_PC) : u16(0); line <= last; ++line)
+        if (rlget(nullptr, p_.p_PC, line) && has_agreed_cost(seed::linked_seed(p_.p_IN, line), line))
+            note_proposed(p_.p_UC, line);  // the next contract may have agreed on another
     const Record order(rcredf(dbcur, own_.address, file()));
     if (!order) return;
     const auto filed = [&](u16 line, int field) {

@@ -278,6 +278,7 @@ void SeedOrder::keep_copy()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) begin_line(line);
     clear_code(p_.p_FL, 1, "3");
+    own_.left_contract = 0;
     leave_last_crop();
     show_total();
 }
