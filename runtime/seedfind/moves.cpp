@@ -556,6 +556,8 @@ static std::string home_of(u16 dbcur, MMD* lot, const std::string& left)
         }
     }
     std::string home = home_said(dbcur, lot, places);
+    const bool was_moved = !places.contains(normal_package(":" + home).substr(1));  // from where the lot is said to lie
+    if (was_moved && places.contains(left)) home = left;
     if (home.empty()) home = places.size() == 1 ? *places.begin() : left;
     if (!home.empty()) return home;
     if (const Record master(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])); master)
