@@ -21,6 +21,7 @@ struct Prompts : document::kept_pmt {
 
 struct CropdealsStatic : document::kept_static {
     cropdeals::Prompts pmt;
+    DMA copied_crop;  // of the contract that was copied: the new one is for another
 };
 
 namespace cropdeals
@@ -49,6 +50,7 @@ public:
     bool leave_others() override;
     bool write_own() override;
     bool take_back(Fate fate) override;
+    void begin_copy() override { own_.copied_crop = rlget(nullptr, p_.p_CR, 1); }
     void keep_copy() override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 
@@ -91,7 +93,7 @@ private:
     Measure agreed_in(u16 line) const { return seed::agreed_in(nullptr, line, p_.p_UM, p_.p_HP); }
     std::vector<seed::Season> seasons_of(MMD* crop) const;
     std::string brought(const seed::Season& season, const Measure& in) const;
-    void take_seasons(MMD* crop, u16 line);
+    void take_seasons(MMD* crop, u16 line, DMA former);
     std::vector<std::pair<u16, std::string>> said_by(MMD* crop) const;  // of the contract's heading
     void take_what_is_empty(MMD* crop, u16 line);
     void leave_crop(DMA address, u16 line) const;

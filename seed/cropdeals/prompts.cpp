@@ -166,11 +166,18 @@ std::string Contract::brought(const seed::Season& season, const Measure& in) con
     return comes ? trade::quantity_text(comes) : "";
 }
 
-void Contract::take_seasons(MMD* crop, u16 line)
+// What the former crop was to bring goes with it. Another quantity was agreed, and stays.
+void Contract::take_seasons(MMD* crop, u16 line, DMA former)
 {
+    const Record left(rcredf(dbcur, former, rc::file));
+    const std::vector<seed::Season> before = left ? seed::seasons_of_crop(left) : std::vector<seed::Season>();
     const std::vector<seed::Season> taken = seasons_of(crop);
     const DMA address = crop->MMD_RCD->RCD_mlDMA;
     for (const seed::Season& season : taken) {
+        const auto same = std::ranges::find(before, u16(sbtol(text_of(p_.p_YR, line))), &seed::Season::year);
+        if (same != before.end() && !was_typed(p_.p_QN, line) &&
+            text_in(nullptr, p_.p_QN, line) == brought(*same, agreed_in(line)))
+            set_line(p_.p_QN, line, "");
         set_link(p_.p_CR, line, fdget(crop, rc::number, 1), address);
         set_line(p_.p_YR, line, std::to_string(season.year).c_str());
         set_line(p_.p_AC, line, trade::quantity_text(season.acres * 100).c_str());
@@ -253,7 +260,7 @@ void Contract::enter_crop()
     const auto getcrop = reinterpret_cast<Lookup*>(krt_find("plantings", "getcrop"));
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
-    const DMA before = rlget(nullptr, column, line);
+    const DMA named = rlget(nullptr, column, line), before = named ? named : own_.copied_crop;
     rlput(nullptr, column, line, 0);
     if (typed.empty() || !getcrop) return;
     const DMA found = getcrop(0, rlget(nullptr, p_.p_NM, 1), rlget(nullptr, p_.p_VA, 1), u16(sbtol(text_of(p_.p_FS))));
@@ -264,7 +271,7 @@ void Contract::enter_crop()
     if (is_of_other_grower(crop) && user_agrees("Does this contract have sub-contract growers"))
         set(p_.p_ST, flagtb(btflag(text_of(p_.p_ST)) | pc::f_growers));
     take_what_is_empty(crop, line);
-    take_seasons(crop, line);
+    take_seasons(crop, line, before);
 }
 
 }  // namespace cropdeals
