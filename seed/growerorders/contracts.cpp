@@ -133,7 +133,10 @@ void SeedOrder::take_party(DMA address)
     bring_name(p_.p_NM, 1, name, rec::name::vendor);
     set(p_.p_POUND, address_line(name).c_str());
     own_.bad_name = 0;
-    trade::agree_with(*this);  // typed once more, he leaves what his contract says
+    const Record vendor = linked(dbcur, name, rec::name::vendor);
+    take_terms(trade::terms_of(trade::agreed_with(vendor), own_.company_defaults));  // where his contract says none
+    // Typed once more, he leaves what his contract says.
+    trade::agree_with(*this);
 }
 
 bool SeedOrder::leaves_contract(MMD* owner)

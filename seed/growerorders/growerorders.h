@@ -34,7 +34,7 @@ struct GrowerordersStatic : document::kept_static, seed::Answered {
     term_struct terms;
     u16 big_void, big_void_on;
     u16 limits_salesman;
-    DMA told_for;               // with whom the clerk lets a line keep somebody else's contract
+    DMA told_for;                // with whom the clerk lets a line keep somebody else's contract
     u16 left_column, left_line;  // whose contract was taken out last, also by a slip
     DMA left_contract;
     u16 shows_all;              // for reports, which are about all of them
