@@ -99,10 +99,18 @@ Record priced_by(u16 dbcur, MMD* item)
     return Record(key[0] ? rcredf(dbcur, ixexac(dbcur, gbl->invix1[dbcur], key), gbl->invfile[dbcur]) : nullptr);
 }
 
+// Whoever clicks into an empty list may leave lines above his first price.
+bool is_left_empty(MMD* table, u16 line)
+{
+    return !rlget(table, inv::price_account, line) &&
+           std::ranges::all_of(std::array{inv::price, inv::price_break, inv::price_taxable, inv::price_margin},
+                               [=](int field) { return is_blank(fdget(table, field, line)); });
+}
+
 u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
 {
     for (u16 line = u16(behind + 1); line <= fdlin(table, *level ? inv::price_level : inv::price); ++line)
-        if (!cmpb(fdget(table, inv::price_level, line), level)) return line;
+        if (!cmpb(fdget(table, inv::price_level, line), level) && (*level || !is_left_empty(table, line))) return line;
     return 0;
 }
 
