@@ -208,6 +208,7 @@ void Till::enter_tender()
 {
     const u16 column = m_.pws->G_prompt, line = m_.pws->G_fldlin;
     const bool is_deleted = m_.pws->G_action == EXIT_DELETE_LINE;
+    const bool is_kind_proposed = column == p_.p_TE && !own_.record && !own_.typed_on[p_.p_TE];
     if (leads_elsewhere(m_.pws) || (is_deleted ? !begin_change(m_) : change_refused(m_))) return;
     own_.typed_on.set(p_.p_TE);
     if (is_deleted) {
@@ -216,7 +217,9 @@ void Till::enter_tender()
     }
     if (column == p_.p_BY && !is_blank(text_of(column, line)) && !kind_of_tender(line))
         message(MSGF_TIMED, "0 cash, 1 check, 2 credit card, 3 debit card, 4 gift card");
-    if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
+    // Who gets change pays cash, also when he usually has a card.
+    const bool gets_change = is_kind_proposed && cents_at(p_.p_TE, line) > std::max<i64>(m_.still_open(), 0);
+    if (!kind_of_tender(line) || (gets_change && is_card(kind_of_tender(line)))) set_line(p_.p_BY, line, "0");
     const bool wants_rest =
         asks_by_sign(m_.pws) || (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));
     if (wants_rest) {  // what was handed over before stays as it was, else its change would be given again
