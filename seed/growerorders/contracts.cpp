@@ -105,8 +105,9 @@ void SeedOrder::enter_contract()
         message(MSGF_TIMED, "Contract not found");
     }
     if (!is_there || !belongs_to_vendor(contract)) return go_to(pws, p_.p_PC, line);
+    const bool stays = own_.record && has_come(own_.record);  // else all would be expected once more
     const bool has_its_lines =
-        before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
+        !stays && before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
     const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
     if (makes_room) drop_lines_of(before);
     if (before && before != address) leave_heading(before);

@@ -242,7 +242,7 @@ static std::string varieties_at_two_prices(u16 dbcur, MMD* order)
                                    "What is to get the other one has to come into another lot.";
 }
 
-static bool has_come(MMD* order)
+bool has_come(MMD* order)
 {
     for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
         if (quantity_in(fdget(order, po::open_quantity, line)) < quantity_in(fdget(order, po::ordered, line)))

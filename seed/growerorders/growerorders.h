@@ -46,6 +46,8 @@ namespace growerorders
 
 using document::Fate, document::Filed, document::Touched;
 
+bool has_come(MMD* order);  // any of it
+
 class SeedOrder final : public document::On<document::Kept, &PWS::Growerorders>, public seed::BoughtSeed
 {
 public:
