@@ -251,21 +251,20 @@ void add_boxes(u16 dbcur)
     if (!numbers) return document::tell_locked(krt_locked_by());
     const Chosen chosen = chosen_lines();
     // Who gets them counts those of all lines, also where only some are printed now; loose stems are none.
-    const auto boxes_before = [&](u16 line) {
-        i64 sum = 0;
-        while (--line) {
-            if (text(p_ITEM, line).empty()) continue;
-            const bool is_printed = std::ranges::find(chosen.lines, line) != chosen.lines.end();
-            sum += is_printed || is_boxed(dbcur, line) ? labels_on(line) : numbers.known(line);
-        }
-        return sum;
-    };
-    const i64 all = boxes_before(u16(fdlin(nullptr, p_ITEM) + 1));
+    i64 all = 0;
+    std::map<u16, i64> before;  // the boxes of a line
+    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) {
+        before[line] = all;
+        if (text(p_ITEM, line).empty()) continue;
+        const bool is_printed = std::ranges::find(chosen.lines, line) != chosen.lines.end();
+        all += is_printed || is_boxed(dbcur, line) ? labels_on(line) : numbers.known(line);
+    }
     for (const u16 line : chosen.lines) {
-        const i64 count = labels_on(line), before = boxes_before(line);
+        const i64 count = labels_on(line);
         const Lines words = words_on(dbcur, line);
         for (i64 box = 1; box <= count; ++box) {
-            std::string about = "Box " + std::to_string(before + box) + " of " + std::to_string(all) + "  " + number;
+            std::string about =
+                "Box " + std::to_string(before[line] + box) + " of " + std::to_string(all) + "  " + number;
             append(about, text(p_REFERENCE));
             const std::string code =
                 (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
