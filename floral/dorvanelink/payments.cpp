@@ -695,7 +695,8 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
     i64 sum = 0, credited = 0;
     bool is_any_ours = false;
     for (const DMA at : bills_for(dbcur, address, sale.address)) {
-        const Record bill(rcred(dbcur, at));
+        const trade::Invoice billed = trade::read_invoice(dbcur, at);
+        MMD* const bill = billed.record;
         if (trade::is_truckers(bill)) {
             grower.has_truckers_bill = true;
             continue;
@@ -716,8 +717,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         if (total != grower.cost)
             doubts.push_back("ERROR: " + name + "\rPurchase invoice " + called +
                              "\rAmount doesn't match purchase order.");
-        const bool is_paid = fixget<i64>(bill, item_pi::paid),
-                   is_held = !is_paid && trade::read_invoice(dbcur, at).is_on_hold();
+        const bool is_paid = fixget<i64>(bill, item_pi::paid), is_held = !is_paid && billed.is_on_hold();
         // Corrected since, it is owed the difference, or has to give that back.
         const i64 had = is_paid && total_at ? fixget<i64>(bill, item_pi::paid) : total;
         is_any_ours |= !is_paid || had != total || is_paid_here(bill, nursery);
@@ -725,10 +725,10 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
         const Credits credits = is_paid ? credits_on(at) : Credits{open_credits(at), 0};
         credited += credits.given_back;
-        const i64 less = less_of(trade::read_invoice(dbcur, at), total, sold, grower),
-                  less_had = had == total  ? less
-                             : had < total ? std::min(less, credits.discount)
-                                           : document::share(less, had, total);
+        const i64 less = less_of(billed, total, sold, grower), less_had = had == total ? less
+                                                                          : had < total
+                                                                              ? std::min(less, credits.discount)
+                                                                              : document::share(less, had, total);
         bills.push_back({nursery,
                          {called, sale.words(), had, 0, credits.discount, {}, credits.given_back},
                          less_had,
