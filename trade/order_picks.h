@@ -172,6 +172,7 @@ private:
     };
     Picked listed(MMD* order, DMA at, u16 day);
     bool list_anew(Picked& picked);  // false: it is not to be invoiced any more
+    std::vector<std::string> lines_at(const Picked& picked, u16 column) const;
     bool lacks_account(const Picked& picked) const;
     bool moves_nothing(const Picked& picked) const;
     bool user_files(const std::vector<Picked>& list);

@@ -19,15 +19,19 @@
 namespace trade
 {
 
+std::vector<std::string> OrderPicks::lines_at(const Picked& picked, u16 column) const
+{
+    const auto texts = columns();
+    return lines_of(text(picked, std::ranges::find(texts, column, &std::pair<u16, int>::first)->second));
+}
+
 // What has none would be posted to suspense.
 bool OrderPicks::lacks_account(const Picked& picked) const
 {
-    const auto texts = columns();
     const std::vector<u16> prompts = links();
     const size_t account = size_t(std::ranges::find(prompts, pmt.p_AC) - prompts.begin());
-    const int amounts = std::ranges::find(texts, pmt.p_XP, &std::pair<u16, int>::first)->second;
     size_t line = 0;
-    for (const std::string& amount : lines_of(text(picked, amounts)))
+    for (const std::string& amount : lines_at(picked, pmt.p_XP))
         if (!picked.link(account, line++) && s8btd(amount.c_str())) return true;
     return false;
 }
@@ -35,12 +39,11 @@ bool OrderPicks::lacks_account(const Picked& picked) const
 // Whoever types 0 on each line says that nothing has come, or goes: there is nothing to pay.
 bool OrderPicks::moves_nothing(const Picked& picked) const
 {
-    const auto texts = columns();
-    const int counted = std::ranges::find(texts, pmt.p_QO, &std::pair<u16, int>::first)->second;
     bool is_none = false;
-    for (const std::string& quantity : lines_of(text(picked, counted))) {
-        if (quantity_in(ctext(quantity.c_str())) && !quantity.empty()) return false;
-        is_none |= !quantity.empty();
+    for (const std::string& quantity : lines_at(picked, pmt.p_QO)) {
+        if (quantity.empty()) continue;
+        if (quantity_in(ctext(quantity.c_str()))) return false;
+        is_none = true;
     }
     return is_none && !s8btd(text(picked, picks.places.total).c_str());
 }
@@ -143,9 +146,7 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
 {
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
     if (!order) return {};
-    const auto texts = columns();
-    const int counted = std::ranges::find(texts, pmt.p_QO, &std::pair<u16, int>::first)->second;
-    const std::vector<std::string> quantities = lines_of(text(picked, counted));
+    const std::vector<std::string> quantities = lines_at(picked, pmt.p_QO);
     std::set<DMA> items;
     for (size_t line = 0; line < picked.links[0].size(); ++line)
         if (line >= quantities.size() || quantities[line].empty() || quantity_in(ctext(quantities[line].c_str())) > 0)
