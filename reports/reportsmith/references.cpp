@@ -433,6 +433,16 @@ bool Resolver::is_vendor_of_order(const Wanted& wanted) const
            first.file == select_file_ && !first.has_subscript;
 }
 
+// Letters that another program writes need the suite as well, unless each line has a column. Empty: it is no such address.
+std::string Resolver::address_in_letters(const std::string& whole) const
+{
+    constexpr std::string_view street = "ADDRESS(1) OF NAME";
+    const size_t at = report_.is_yes(rgp_data_export) ? capitals(whole).find(street) : whole.npos;
+    if (at == whole.npos || holds(capitals(report_.whole(rgp_body_data)), "ADDRESS(")) return {};
+    const auto of_line = [&](const char* number) { return "$" + std::string(whole).replace(at + 8, 1, number) + "$"; };
+    return "joined(" + of_line("1") + "," + of_line("2") + "," + of_line("3") + ")";
+}
+
 std::string Resolver::reference(const std::string& text, Use use, bool stands_alone, bool is_named)
 {
     std::string inner = trimmed(text.substr(1, text.size() - 2));
@@ -486,16 +496,8 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
                                               [&whole](const char* word) { return begins(whole, word); });
     const std::string value = (begins_like_word ? "$FIELD " : "$") + whole + "$";
     if (!wanted.value) return value;
-    // Letters that another program writes need the suite as well, unless each line has a column.
-    constexpr std::string_view street = "ADDRESS(1) OF NAME";
-    if (const size_t at = capitals(whole).find(street); report_.is_yes(rgp_data_export) && use == Use::printed &&
-                                                        at != whole.npos &&
-                                                        !holds(capitals(report_.whole(rgp_body_data)), "ADDRESS(")) {
-        const auto of_line = [&](const char* number) {
-            return "$" + std::string(whole).replace(at + 8, 1, number) + "$";
-        };
-        return "joined(" + of_line("1") + "," + of_line("2") + "," + of_line("3") + ")";
-    }
+    if (use == Use::printed)
+        if (const std::string address = address_in_letters(whole); !address.empty()) return address;
     const size_t line = whole.find("(MULTI)");
     if (is_vendor_of_order(wanted) && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos)
         return "given_first(" + value + ",$" + std::string(whole).replace(line, 7, "(1)") + "$)";

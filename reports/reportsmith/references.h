@@ -60,6 +60,7 @@ private:
     void name_party_of_line(Wanted& wanted) const;
     bool is_vendor_of_order(const Wanted& wanted) const;
     std::string posting_of_line(const Variable& posted) const;
+    std::string address_in_letters(const std::string& whole) const;
     std::string of_screen(const Step& step, Use use, bool stands_alone);
     std::string of_system(const Step& step, Use use, bool stands_alone);
     std::string hot_spot(const Wanted& wanted, const std::string& way);
