@@ -890,20 +890,18 @@ void renew_cash_list(u16 dbcur, u16 prompt, const GL& usual)
     const std::string own = usual.gl ? text_in(Record(rcred(dbcur, usual.gl)), rec::gl::number) + ";" : "";
     const bool is_new = std::ranges::none_of(choices, [&own](const std::string& c) { return c.starts_with(own); });
     if (!is_new && std::ranges::none_of(choices, is_gone)) return;
-    const Record company(rcone(dbcur, rec::one::company));
+    const DMA of_cards = company_account(Record(rcone(dbcur, rec::one::company)), rec::company::l_card).gl;
     std::vector<std::string> cash;  // that could stand there: the usual one first, not that of cards
     const auto add = [&](DMA at) {
         const Record account(rcredf(dbcur, at, rec::gl::file));
-        const std::string choice =
-            account ? text_in(account, rec::gl::number) + ";" + text_in(account, rec::gl::description) : "";
-        if (account && std::ranges::find(choices, choice) == choices.end()) cash.push_back(choice);
+        if (!account || (at != usual.gl && !(fixget<u32>(account, rec::gl::type) & rec::gl::f_cash))) return;
+        const std::string choice = text_in(account, rec::gl::number) + ";" + text_in(account, rec::gl::description);
+        if (std::ranges::find(choices, choice) == choices.end()) cash.push_back(choice);
     };
     add(usual.gl);
     uchar key[64] = {};
     for (DMA at = ixstep(dbcur, accounts, key, 0); at; at = ixstep(dbcur, accounts, key, 1))
-        if (at != usual.gl && at != company_account(company, rec::company::l_card).gl &&
-            account_type(dbcur, at) & rec::gl::f_cash)
-            add(at);
+        if (at != usual.gl && at != of_cards) add(at);
     std::string now;
     for (std::string& choice : choices) {
         const std::string words = choice.substr(std::min(choice.find(';'), choice.size()));
