@@ -430,18 +430,21 @@ void Ticket::enter_line_date(u16 line)
     set_line(p_.p_DAY, line, (date.empty() ? usual_day() : date).c_str());
 }
 
+void Ticket::put_work(u16 line, MMD* category)
+{
+    set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
+    const std::string code = work_code(category);
+    if (!code.empty() && is_blank(text_of(p_.p_WC, line))) set_line(p_.p_WC, line, code.c_str());
+}
+
 // As the line above; the first one as the employee's record says.
 void Ticket::begin_line(u16 line)
 {
     const Wages usual = wages();
-    const auto fill = [line](u16 prompt_number, const std::string& text) {
-        if (!text.empty() && is_blank(text_of(prompt_number, line))) set_line(prompt_number, line, text.c_str());
-    };
-    fill(p_.p_DS, usual.description);
-    if (const Record category = is_blank(text_of(p_.p_CA, line)) ? category_named(usual.category) : Record()) {
-        set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
-        fill(p_.p_WC, work_code(category));
-    }
+    if (!usual.description.empty() && is_blank(text_of(p_.p_DS, line)))
+        set_line(p_.p_DS, line, usual.description.c_str());
+    if (const Record category = is_blank(text_of(p_.p_CA, line)) ? category_named(usual.category) : Record())
+        put_work(line, category);
     if (rlget(nullptr, p_.p_GL, line)) return;
     set_account(p_.p_GL, line, line > 1 ? account_at(p_.p_GL, u16(line - 1)) : usual.account);
     if (line > 1) go_on_with_work(line, usual);
@@ -454,9 +457,7 @@ void Ticket::go_on_with_work(u16 line, const Wages& paid)
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, u16(line - 1)), gbl->invfile[dbcur]));
     const bool has_work = !is_blank(text_of(p_.p_CA, line)) || !is_blank(text_of(p_.p_WC, line));
     if (!category || has_work || !account_at(p_.p_GL, line).job) return;
-    if (rate_by(category, paid).value_or(paid.rate) != paid.rate) return;
-    set_link(p_.p_CA, line, fdget(category, rec::inv::number, 1), category->MMD_RCD->RCD_mlDMA);
-    set_line(p_.p_WC, line, work_code(category).c_str());
+    if (rate_by(category, paid).value_or(paid.rate) == paid.rate) put_work(line, category);
 }
 
 // "P" behind the digits, or a plus, means the afternoon.

@@ -116,6 +116,7 @@ private:
     std::string usual_day() const;
     void begin_line(u16 line);
     void go_on_with_work(u16 line, const Wages& paid);
+    void put_work(u16 line, MMD* category);
     i32 minutes_worked(u16 line) const;
     bool goes_on_from_hours(u16 line) const;
     void put_usual_rate(u16 line);
