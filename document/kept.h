@@ -268,6 +268,10 @@ struct kept_static {
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     DMA agreed_with;            // whose terms and ways it has, also while his name is being typed anew; 0: nobody's yet
+    struct {
+        u16 column, line;
+        DMA link;
+    } left;  // whose link was taken out last, also by a slip
     RefusedItem refused_item;
     uchar remarks[1000];  // what came up while it was checked
     uchar header[100], dateS[10];
@@ -503,6 +507,8 @@ bool is_finding_key(u16 key);                      // finds, or lists, what is t
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for
 // Not on a line that has its words or price already: on a new document one works there.
 bool is_looked_for(const Kept& m, u16 words, u16 price);
+// What its line is linked to, or was before a slip: what that had brought is there still.
+DMA link_left(const Kept& m);
 
 // Users whose right is limited see only what their own salesmen have sold, where the company wants it so.
 bool sees_own_sales_only(MMD* company_defaults, const Right& right);

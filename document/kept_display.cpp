@@ -135,6 +135,7 @@ void empty_screen(Kept& m)
     rcclr(nullptr);
     block.typed_on.reset();
     block.agreed_with = 0;
+    block.left = {};
     block.refused_item = {};
     if (block.screen_date != gbl->G_sys_date) {
         block.screen_date = gbl->G_sys_date;
@@ -290,6 +291,7 @@ static void put_on_screen(Kept& m)
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
     block.version = 0;
+    block.left = {};
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
     open_shown(m, false);
@@ -513,6 +515,7 @@ static bool takes_change(Kept& m)
     }
     begin_as_of_now(m);
     if (is_where_typed(m)) block.typed_on.set(pws->G_prompt);
+    if (pws->G_action == EXIT_DELETE_LINE) block.left = {};  // with all that it had brought
     if (begins_record(m)) forget_shown_keys(m);
     block.changed = 1;
     if (!block.record) {

@@ -415,10 +415,16 @@ namespace
 // the record was written.
 u32 told_while_writing(const Kept& m) { return m.pws->G_hlpmsgMMD ? GC2_KEEP_HELP : 0; }
 
-void offer_copy(Kept& m)
+void become_copy(Kept& m)
 {
+    m.block.left = {};
     m.begin_copy();
     keep_as_new(m);
+}
+
+void offer_copy(Kept& m)
+{
+    become_copy(m);
     set(m.pmt.p_DT, m.block.dateS);
     m.keep_copy();
 }
@@ -533,8 +539,7 @@ void keep_as_new(Kept& m)
 void copy_shown(Kept& m)
 {
     if (!m.block.record || m.stays_as_filed()) return;
-    m.begin_copy();
-    keep_as_new(m);
+    become_copy(m);
     m.keep_copy();
     if (on_screen(m.pmt.p_DT) && cmpb(text_of(m.pmt.p_DT), m.block.dateS))
         message(MSGF_TIMED, ("Still dated " + short_date(dttos(text_of(m.pmt.p_DT)))).c_str());

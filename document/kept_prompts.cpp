@@ -90,6 +90,14 @@ bool is_looked_for(const Kept& m, u16 words, u16 price)
     return !has_words && (column == price || !cents_at(price, line));
 }
 
+DMA link_left(const Kept& m)
+{
+    const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
+    auto& left = m.block.left;
+    if (const DMA now = rlget(nullptr, column, line)) left = {column, line, now};
+    return left.column == column && left.line == line ? left.link : 0;
+}
+
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
 {
     if (is_looked_for(m)) return Entry::only_looked;  // also those on hold, and without a word about it

@@ -82,32 +82,38 @@ DMA usual_place(u16 dbcur, DMA name)
 static constexpr u16 apart = 3;
 void forget_apart(u16 column) { fdput(nullptr, proposals_of(column), apart, ""); }
 
+static bool stands(const PartyHead& head)
+{
+    return text_in(nullptr, head.prompt) == head.text && rlget(nullptr, head.prompt, 0) == head.link;
+}
+
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
 {
     for (size_t i = 0; i < now.size(); ++i) {
         const auto& [column, text, link] = now[i];
         if (!on_screen(column)) continue;
         const bool is_typed = m.block.typed_on.test(column);
-        const auto is_his = [&](const PartyHead& his) {
-            return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
-        };
         const std::string shown = text_in(nullptr, column);
         const bool is_apart = !is_blank(text_of(column)) && text_in(nullptr, proposals_of(column), apart) == shown;
-        if (m.block.record ? is_typed || is_apart || !is_his(before[i]) : is_typed && text.empty()) {
+        if (m.block.record ? is_typed || is_apart || !stands(before[i]) : is_typed && text.empty()) {
             fdput(nullptr, proposals_of(column), apart, shown.c_str());  // it may be usual for the next one
             continue;
         }
         if (is_typed && !m.block.agreed_with) continue;       // for the first one who is named
-        if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
+        if (!stands(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);
     }
 }
 
+void leave_heads(const Kept& m, const PartyHeads& said)
+{
+    for (const PartyHead& head : said)
+        if (on_screen(head.prompt) && !m.block.typed_on.test(head.prompt) && stands(head))
+            set_link(head.prompt, 0, "", 0);
+}
+
 void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said)
 {
-    const auto stands = [](const PartyHead& head) {
-        return text_in(nullptr, head.prompt) == head.text && rlget(nullptr, head.prompt, 0) == head.link;
-    };
     for (size_t i = 0; i < usual.size(); ++i) {
         const auto& [column, text, link] = usual[i];
         if (!on_screen(column) || m.block.typed_on.test(column)) continue;

@@ -36,6 +36,8 @@ void forget_apart(u16 column);  // on file it may have been an order's
 // Another order is named, or another quote: what the one before had said goes with it. What was typed stays, and on file all
 // but what it says.
 void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said = {});
+// Of what the wrong contract, crop or field had said, too, only that goes which stands there still.
+void leave_heads(const Kept& m, const PartyHeads& said);
 
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. All that he has said
 // stays unless it was about somebody else. Empty: on his terms.

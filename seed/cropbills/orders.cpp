@@ -173,9 +173,9 @@ void SeedBill::enter_order()
     take_star(pws);
     std::string typed(ctext(ucl(pws->G_kout)).line());
     std::erase(typed, ' ');
-    const DMA before = rlget(nullptr, p_.p_PO, line);
+    const DMA before = link_left(*this);
     set_link(p_.p_PO, line, "", 0);
-    if (typed.empty()) return;
+    if (typed.empty()) return void(own_.left = {});  // it has come without an order
     const bool asks_list = typed.ends_with('*');
     const DMA found = asks_list ? choose_order() : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
     const Record order = seed::order_without(dbcur, found, seed::Draws::invoice, drawn_by(own_.record), own_.address);

@@ -188,7 +188,6 @@ bool Contract::mend()
 
 void Contract::show_own()
 {
-    own_.copied_crop = 0;
     MMD* const contract = own_.record;
     const std::vector<seed::GrowerShare> all = seed::growers_on(contract, seed::production_growers);
     seed::show_growers(dbcur, all, growers());

@@ -2,6 +2,7 @@
 // same seasons; the orders and grower contracts of each year name it.
 #pragma once
 #include "../../document/kept.h"
+#include "../../trade/party_heads.h"
 #include "../lines/growers.h"
 #include "../lines/seasons.h"
 
@@ -21,7 +22,6 @@ struct Prompts : document::kept_pmt {
 
 struct CropdealsStatic : document::kept_static {
     cropdeals::Prompts pmt;
-    DMA copied_crop;  // of the contract that was copied: the new one is for another
 };
 
 namespace cropdeals
@@ -50,7 +50,7 @@ public:
     bool leave_others() override;
     bool write_own() override;
     bool take_back(Fate fate) override;
-    void begin_copy() override { own_.copied_crop = rlget(nullptr, p_.p_CR, 1); }
+    void begin_copy() override { own_.left = {p_.p_CR, 1, rlget(nullptr, p_.p_CR, 1)}; }  // the new one is for another
     void keep_copy() override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 
@@ -94,7 +94,7 @@ private:
     std::vector<seed::Season> seasons_of(MMD* crop) const;
     std::string brought(const seed::Season& season, const Measure& in) const;
     void take_seasons(MMD* crop, u16 line, DMA former);
-    std::vector<std::pair<u16, std::string>> said_by(MMD* crop) const;  // of the contract's heading
+    trade::PartyHeads said_by(MMD* crop) const;
     void take_what_is_empty(MMD* crop, u16 line);
     void leave_crop(DMA address, u16 line) const;
     bool is_of_other_grower(MMD* crop);

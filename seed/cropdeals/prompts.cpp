@@ -208,9 +208,9 @@ void Contract::enter_measure()
     }
 }
 
-std::vector<std::pair<u16, std::string>> Contract::said_by(MMD* crop) const
+trade::PartyHeads Contract::said_by(MMD* crop) const
 {
-    std::vector<std::pair<u16, std::string>> all{{p_.p_SN, text_in(crop, rc::t_23)}};
+    trade::PartyHeads all{{p_.p_SN, text_in(crop, rc::t_23)}};
     if (const Record land = linked(dbcur, crop, rc::land); land)
         all.insert(all.end(), {{p_.p_FD, text_in(land, rec::land::number)},
                                {p_.p_LO, text_in(land, rec::land::location)},
@@ -228,7 +228,7 @@ void Contract::take_what_is_empty(MMD* crop, u16 line)
         set_name(p_.p_FM, 0, man);
     if (const Record variety = linked(dbcur, crop, rc::variety); variety && !rlget(nullptr, p_.p_VA, 1))
         seed::show_variety(p_.p_VA, variety);
-    for (const auto& [prompt_number, text] : said_by(crop)) propose(prompt_number, 1, text);
+    for (const trade::PartyHead& head : said_by(crop)) propose(head.prompt, 1, head.text);
     propose(p_.p_FD, line, text_in(crop, rc::t_14));
 }
 
@@ -239,11 +239,9 @@ void Contract::leave_crop(DMA address, u16 line) const
     for (u16 above = 1; above < line; ++above)
         if (rlget(nullptr, p_.p_CR, above)) return;
     if (!crop) return;
-    for (const auto& [prompt_number, text] : said_by(crop))
-        if (on_screen(prompt_number) && !own_.typed_on[prompt_number] && text_in(nullptr, prompt_number) == text)
-            set(prompt_number, "");
-    if (!own_.typed_on[p_.p_FM] && rlget(nullptr, p_.p_FM, 0) == rlget(crop, rc::field_man, 1))
-        set_link(p_.p_FM, 0, "", 0);
+    trade::PartyHeads said = said_by(crop);
+    said.push_back(trade::head_name(dbcur, p_.p_FM, crop, rc::field_man));
+    trade::leave_heads(*this, said);
 }
 
 // After a number was typed ("FROMCROP"), or the crop's own screen has handed it back.
@@ -260,7 +258,7 @@ void Contract::enter_crop()
     const auto getcrop = reinterpret_cast<Lookup*>(krt_find("plantings", "getcrop"));
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
-    const DMA named = rlget(nullptr, column, line), before = named ? named : own_.copied_crop;
+    const DMA before = link_left(*this);
     rlput(nullptr, column, line, 0);
     if (typed.empty() || !getcrop) return;
     const DMA found = getcrop(0, rlget(nullptr, p_.p_NM, 1), rlget(nullptr, p_.p_VA, 1), u16(sbtol(text_of(p_.p_FS))));

@@ -67,16 +67,11 @@ DMA SeedOrder::choose_contract()
     return chosen;
 }
 
-// The one that stands there, or had stood there before a slip: what it had brought is there still.
-DMA SeedOrder::contract_left(u16 line)
+bool SeedOrder::is_only_link(u16 column, u16 line)
 {
-    const u16 column = pws->G_prompt;
-    if (const DMA now = rlget(nullptr, column, line)) {
-        own_.left_column = column;
-        own_.left_line = line;
-        own_.left_contract = now;
-    }
-    return own_.left_column == column && own_.left_line == line ? own_.left_contract : 0;
+    for (u16 other = 1; other <= rllin(nullptr, column); ++other)
+        if (other != line && rlget(nullptr, column, other)) return false;
+    return true;
 }
 
 void SeedOrder::enter_contract()
@@ -86,7 +81,7 @@ void SeedOrder::enter_contract()
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
-    const DMA before = contract_left(line);
+    const DMA before = link_left(*this);
     DMA address = 0;
     if (typed.empty()) return name_contract(line, "", 0);
     if (typed.ends_with('*')) {
@@ -246,9 +241,7 @@ void SeedOrder::pull_lines(MMD* contract, bool has_room)
 // Where the wrong contract had sent the order, and how, goes with it.
 void SeedOrder::leave_heading(DMA address)
 {
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_PC); ++line)
-        if (line != pws->G_fldlin && rlget(nullptr, p_.p_PC, line)) return;
-    const Record contract(rcredf(dbcur, address, file()));
+    const Record contract(is_only_link(p_.p_PC, pws->G_fldlin) ? rcredf(dbcur, address, file()) : nullptr);
     if (!contract) return;
     const bool was_brought = !own_.record && !own_.typed_on[p_.p_NM];  // by that contract
     const DMA agreed = was_brought ? 0 : rlget(nullptr, p_.p_NM, 0);

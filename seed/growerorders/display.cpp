@@ -78,7 +78,7 @@ void SeedOrder::show_links(MMD* order)
 void SeedOrder::show_own()
 {
     own_.answers[0] = 0;
-    own_.told_for = own_.left_contract = 0;
+    own_.told_for = 0;
     MMD* const order = own_.record;
     const std::vector<seed::GrowerShare> all = seed::growers_on(order);
     seed::show_growers(dbcur, all, growers());

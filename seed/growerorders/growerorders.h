@@ -34,9 +34,7 @@ struct GrowerordersStatic : document::kept_static, seed::Answered {
     term_struct terms;
     u16 big_void, big_void_on;
     u16 limits_salesman;
-    DMA told_for;                // with whom the clerk lets a line keep somebody else's contract
-    u16 left_column, left_line;  // whose contract was taken out last, also by a slip
-    DMA left_contract;
+    DMA told_for;               // with whom the clerk lets a line keep somebody else's contract
     u16 shows_all;              // for reports, which are about all of them
     uchar user_units[10][100];  // what the digits 0 to 9 stand for
 };
@@ -153,7 +151,7 @@ private:
     bool has_others_contract();
     void take_party(DMA name);
     void drop_lines_of(DMA contract);
-    DMA contract_left(u16 line);
+    static bool is_only_link(u16 column, u16 line);  // no other line names a contract
     void name_contract(u16 line, ctext number, DMA address);
     void pull_lines(MMD* contract, bool has_room);
     void pull_line(MMD* contract, u16 from, u16 line);

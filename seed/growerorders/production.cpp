@@ -34,7 +34,7 @@ void SeedOrder::enter_production_contract()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    const Record before(rcredf(dbcur, contract_left(line), pc::file));
+    const Record before(rcredf(dbcur, link_left(*this), pc::file));
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
     if (!contract) return;
     if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) {
@@ -209,13 +209,9 @@ void SeedOrder::leave_variety(MMD* before, MMD* now, u16 line)
 void SeedOrder::leave_field_man(MMD* contract, u16 line)
 {
     const Record man = on_screen(p_.p_FM) ? linked(dbcur, contract, pc::field_man) : Record();
-    if (!man || own_.typed_on[p_.p_FM] || rlget(nullptr, p_.p_FM, 0) != man->MMD_RCD->RCD_mlDMA) return;
-    for (u16 other = 1; other <= rllin(nullptr, p_.p_PD); ++other)
-        if (other != line && rlget(nullptr, p_.p_PD, other)) return;
-    set_link(p_.p_FM, 0, "", 0);
-    if (on_screen(p_.p_OB) && !own_.typed_on[p_.p_OB] &&
-        text_in(nullptr, p_.p_OB) == text_in(man, rec::name::full_name))
-        set(p_.p_OB, "");
+    if (man && is_only_link(p_.p_PD, line))
+        trade::leave_heads(*this, {trade::head_name(dbcur, p_.p_FM, contract, pc::field_man),
+                                   {p_.p_OB, text_in(man, rec::name::full_name)}});
 }
 
 void SeedOrder::leave_growers(const std::vector<seed::GrowerShare>& of_contract)

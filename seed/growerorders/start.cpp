@@ -235,7 +235,7 @@ MMD* next_order(u16 dbcur, u16 restart)
 void SeedOrder::put_defaults()
 {
     own_.answers[0] = 0;
-    own_.told_for = own_.left_contract = 0;
+    own_.told_for = 0;
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     trade::read_terms(head(), own_.terms);
@@ -278,7 +278,6 @@ void SeedOrder::keep_copy()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) begin_line(line);
     clear_code(p_.p_FL, 1, "3");
-    own_.left_contract = 0;
     leave_last_crop();
     show_total();
 }

@@ -1,6 +1,7 @@
 // Who grows it, what and where, and under which contract.
 #include "plantings.h"
 #include "../../document/doubled_line.h"
+#include "../../trade/party_heads.h"
 #include "numbered.h"
 #include "../lines/production.h"
 #include "../lines/varieties.h"
@@ -54,10 +55,8 @@ void Crop::enter_land()
         return;
     const Record land(rcredf(dbcur, found, rec::land::file));
     show_notes(land, own);
-    const bool is_lands = before && !own_.typed_on[p_.p_31] && !is_blank(text_of(p_.p_31)) &&
-                          text_in(nullptr, p_.p_31) == text_in(before, rec::land::crop_text);
-    if (land && on_screen(p_.p_31) && (is_lands || is_blank(text_of(p_.p_31))))
-        set(p_.p_31, fdget(land, rec::land::crop_text, 1));
+    if (before) trade::leave_heads(*this, {{p_.p_31, text_in(before, rec::land::crop_text)}});
+    if (land && on_screen(p_.p_31) && is_blank(text_of(p_.p_31))) set(p_.p_31, fdget(land, rec::land::crop_text, 1));
 }
 
 // ---- Seasons
