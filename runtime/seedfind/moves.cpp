@@ -527,6 +527,11 @@ bool SeedStep::write(bool fills_places)
     return true;
 }
 
+static bool is_one_of(const std::set<std::string>& places, const std::string& name)
+{
+    return places.contains(normal_package(":" + name).substr(1));
+}
+
 // Where a lot is said to lie: by the name under which some of it is there already. Empty: nobody says.
 static std::string home_said(u16 dbcur, MMD* lot, const std::set<std::string>& places)
 {
@@ -538,7 +543,7 @@ static std::string home_said(u16 dbcur, MMD* lot, const std::set<std::string>& p
         for (const int field : {rec::name::full_name, rec::name::id, rec::name::city}) add(location, field);
     add(lot, rec::lot::warehouse);
     for (const std::string& name : names)
-        if (places.contains(normal_package(":" + name).substr(1))) return name;
+        if (is_one_of(places, name)) return name;
     return names.empty() ? "" : names.front();
 }
 
@@ -556,8 +561,7 @@ static std::string home_of(u16 dbcur, MMD* lot, const std::string& left)
         }
     }
     std::string home = home_said(dbcur, lot, places);
-    const bool was_moved = !places.contains(normal_package(":" + home).substr(1));  // from where the lot is said to lie
-    if (was_moved && places.contains(left)) home = left;
+    if (!is_one_of(places, home) && places.contains(left)) home = left;  // it was moved from where it is said to lie
     if (home.empty()) home = places.size() == 1 ? *places.begin() : left;
     if (!home.empty()) return home;
     if (const Record master(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])); master)

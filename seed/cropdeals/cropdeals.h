@@ -93,6 +93,7 @@ private:
     Measure agreed_in(u16 line) const { return seed::agreed_in(nullptr, line, p_.p_UM, p_.p_HP); }
     std::vector<seed::Season> seasons_of(MMD* crop) const;
     std::string brought(const seed::Season& season, const Measure& in) const;
+    bool says_brought(const std::vector<seed::Season>& sown, u16 line, const Measure& in) const;  // the line does
     void take_seasons(MMD* crop, u16 line, DMA former);
     trade::PartyHeads said_by(MMD* crop) const;
     void take_what_is_empty(MMD* crop, u16 line);

@@ -166,6 +166,12 @@ std::string Contract::brought(const seed::Season& season, const Measure& in) con
     return comes ? trade::quantity_text(comes) : "";
 }
 
+bool Contract::says_brought(const std::vector<seed::Season>& sown, u16 line, const Measure& in) const
+{
+    const auto its = std::ranges::find(sown, u16(sbtol(text_of(p_.p_YR, line))), &seed::Season::year);
+    return its != sown.end() && text_in(nullptr, p_.p_QN, line) == brought(*its, in);
+}
+
 // What the former crop was to bring goes with it. Another quantity was agreed, and stays.
 void Contract::take_seasons(MMD* crop, u16 line, DMA former)
 {
@@ -174,10 +180,7 @@ void Contract::take_seasons(MMD* crop, u16 line, DMA former)
     const std::vector<seed::Season> taken = seasons_of(crop);
     const DMA address = crop->MMD_RCD->RCD_mlDMA;
     for (const seed::Season& season : taken) {
-        const auto same = std::ranges::find(before, u16(sbtol(text_of(p_.p_YR, line))), &seed::Season::year);
-        if (same != before.end() && !was_typed(p_.p_QN, line) &&
-            text_in(nullptr, p_.p_QN, line) == brought(*same, agreed_in(line)))
-            set_line(p_.p_QN, line, "");
+        if (!was_typed(p_.p_QN, line) && says_brought(before, line, agreed_in(line))) set_line(p_.p_QN, line, "");
         set_link(p_.p_CR, line, fdget(crop, rc::number, 1), address);
         set_line(p_.p_YR, line, std::to_string(season.year).c_str());
         set_line(p_.p_AC, line, trade::quantity_text(season.acres * 100).c_str());
@@ -201,10 +204,9 @@ void Contract::enter_measure()
     for (u16 line = 1; line <= before.size(); ++line) {
         const Record crop(rcredf(dbcur, rlget(nullptr, p_.p_CR, line), rc::file));
         const std::vector<seed::Season> sown = crop ? seasons_of(crop) : std::vector<seed::Season>();
-        const auto same = std::ranges::find(sown, u16(sbtol(text_of(p_.p_YR, line))), &seed::Season::year);
-        const bool is_its = same != sown.end() && text_in(nullptr, p_.p_QN, line) == brought(*same, before[line - 1u]);
-        seed::follow_measure(*this, {rlget(nullptr, p_.p_VA, 1), 0}, std::array{p_.p_QN}, line, is_its,
-                             before[line - 1u], agreed_in(line));
+        const Measure& was = before[line - 1u];
+        seed::follow_measure(*this, {rlget(nullptr, p_.p_VA, 1), 0}, std::array{p_.p_QN}, line,
+                             says_brought(sown, line, was), was, agreed_in(line));
     }
 }
 

@@ -286,16 +286,16 @@ SeedOrder::Delivery SeedOrder::delivery() const
 // His contract was named before he was: how he delivers on it stays as that says, or as somebody has typed since.
 void SeedOrder::stay_with_contract_of(DMA grower, const Delivery& before)
 {
-    Record contract;
-    for (u16 line = 1, last = lines(); line <= last && !contract; ++line)
-        if (contract = production_on(line); contract && rlget(contract, pc::growers, 1) != grower) contract = {};
-    if (!contract) return;
     const std::pair<u16, int> fields[] = {{p_.p_TR, pc::terms}, {p_.p_SV, pc::ship_via}, {p_.p_FO, pc::fob}};
-    for (size_t i = 0; i < before.size(); ++i)
-        if (const auto [column, field] = fields[i]; on_screen(column) && !text_in(contract, field).empty())
-            set(column, before[i].c_str());
-    trade::read_terms(head(), own_.terms);
-    take_growers(contract);
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Record contract = production_on(line);
+        if (!contract || rlget(contract, pc::growers, 1) != grower) continue;
+        for (size_t i = 0; i < before.size(); ++i)
+            if (const auto [column, field] = fields[i]; on_screen(column) && !text_in(contract, field).empty())
+                set(column, before[i].c_str());
+        trade::read_terms(head(), own_.terms);
+        return take_growers(contract);
+    }
 }
 
 void SeedOrder::take_agreed(MMD* contract, u16 line)
