@@ -597,13 +597,14 @@ static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const 
             fdput(order, so::first_ordered, line, count.empty() && is_charge(order, line) ? "1" : count.c_str());
         }
     const bool was_complete = is_complete(order);
-    std::vector<SeedMove> charges = charges_of(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    const std::set<DMA> own{gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0};
+    std::vector<SeedMove> charges = charges_of(dbcur, order, own);
     add_charges(charges, invoice, order);
     const std::vector<i64> left = left_of(order, std::move(charges));
     for (u16 line = 1; line <= left.size(); ++line) put_charge(order, line, left[line - 1u]);
     if (!rllin(order, so::variety)) return follow_rest(order, was_complete);
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
-    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    std::vector<SeedMove> shipped = shipped_on(dbcur, order, own);
     if (ship_alone(dbcur, order, invoice, shipped, before)) return follow_rest(order, was_complete);
     std::vector<i64> ordered = ordered_on(order);
     const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
