@@ -208,9 +208,11 @@ void Till::enter_tender()
 {
     const u16 column = m_.pws->G_prompt, line = m_.pws->G_fldlin;
     const bool is_deleted = m_.pws->G_action == EXIT_DELETE_LINE;
-    const bool is_kind_proposed = column == p_.p_TE && !own_.record && !own_.typed_on[p_.p_TE];
+    const bool is_kind_proposed =
+        column == p_.p_TE && !own_.record && !own_.typed_on[p_.p_BY] && is_blank(text_of(p_.p_BN, line));
     if (leads_elsewhere(m_.pws) || (is_deleted ? !begin_change(m_) : change_refused(m_))) return;
     own_.typed_on.set(p_.p_TE);
+    if (column == p_.p_BY) own_.typed_on.set(column);
     if (is_deleted) {
         for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
         return m_.show_totals(false);
