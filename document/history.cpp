@@ -276,15 +276,15 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
     return nullptr;
 }
 
-bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA name)
+bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA named)
 {
     constexpr u16 own_name = 1;  // of every role
     for (DMA at = mlfirst(dbcur, file); at; at = mlget(dbcur, at)) {
         const Record card(rcred(dbcur, at));
-        if (!card || rlget(card, own_name, 1) == name) continue;
+        if (!card || rlget(card, own_name, 1) == named) continue;
         for (const u16 relation : relations)
             for (u16 line = 1; line <= rllin(card, relation); ++line)
-                if (rlget(card, relation, line) == name) return true;
+                if (rlget(card, relation, line) == named) return true;
     }
     return false;
 }

@@ -13,8 +13,8 @@ std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most);
 bool has_entries(u16 dbcur, DMA name);
 // "open orders": what no journal entry tells; or null. Only those of a customer, vendor or employee where a role is told.
 const char* open_documents_of(u16 dbcur, DMA name, u16 role = 0);
-// In these relations of other customers, or of other vendors.
-bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA name);
+// In these relations of other customers, or of other vendors; or of kits, if it is an item.
+bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA named);
 bool is_needed_by_others(u16 dbcur, DMA name);
 
 // In whose balance a line of an entry counts: his whose document it settles, else his whom the entry is about.

@@ -69,16 +69,6 @@ static bool is_ordered(MMD* item)
     return false;
 }
 
-static bool is_in_kit(u16 dbcur, DMA item)
-{
-    for (DMA at = mlfirst(dbcur, rec::inv::file); at; at = mlget(dbcur, at)) {
-        const Record kit(rcred(dbcur, at));
-        for (u16 part = 1; kit && part <= rllin(kit, rec::inv::part); ++part)
-            if (rlget(kit, rec::inv::part, part) == item) return true;
-    }
-    return false;
-}
-
 static bool is_centre_posted(u16 dbcur, DMA centre)
 {
     constexpr u16 by_centre = 4;
@@ -109,7 +99,8 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     }
     if (record->MMD_RCD->RCD_fl == rec::inv::file) {
         if (is_in_stock(record)) return "Item is in stock. Can't delete.";
-        if (is_in_kit(dbcur, address)) return "Item is part of a kit. Can't delete.";
+        if (is_on_cards(dbcur, rec::inv::file, {rec::inv::part}, address))
+            return "Item is part of a kit. Can't delete.";
         const bool lists_orders = !DatabaseIsSeedCompany();
         return lists_orders && is_ordered(record) ? "Item is on open orders. Can't delete." : nullptr;
     }
