@@ -42,12 +42,20 @@ bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
     return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1);
 }
 
+// Money that the customer has here already, or what he took off for damage, pays beside what came.
+bool pays_beside(const Prompts& p, u16 line)
+{
+    const bool is_rest = line == 1 && !was_typed(p.p_AM, 1);
+    return !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0 && !rlget(nullptr, p.p_SI, line);
+}
+
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
 i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
     for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
-        if (line != except && cents_at(p.p_NA, line) && !keeps_money(m, line)) left -= cents_at(p.p_NA, line);
+        if (line != except && cents_at(p.p_NA, line) && (!keeps_money(m, line) || pays_beside(p, line)))
+            left -= cents_at(p.p_NA, line);
     return left;
 }
 
@@ -118,6 +126,7 @@ bool is_money_said(const Prompts& p, u16 line)
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 void share_received(Posted& m);
+void share_above(Posted& m, u16 credit);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -148,10 +157,12 @@ void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
+    const bool paid_beside = pays_beside(b.pmt, line);
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
     SharedBelow{m, line};
+    if (paid_beside) share_above(m, line);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
@@ -235,7 +246,7 @@ bool Receipt::is_overspent() const
     const Posted& m = *this;
     const i64 rest = cents_at(p_.p_NA, 1);
     if (rest >= 0 || rest >= cents_at(p_.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1));
+    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1) && !pays_beside(p_, 1));
 }
 
 void Receipt::did_it_change()
@@ -274,6 +285,7 @@ void Receipt::enter_amount()
     const Payments columns = payments();
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
+    const bool paid_beside = pays_beside(p_, line);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
     const bool is_received = is_discount && follows_money(*this, line), corrects = is_received && !own_.fixed_cr_amount;
     if (corrects) own_.fixed_cr_amount = 1;
@@ -289,6 +301,7 @@ void Receipt::enter_amount()
         money.from_net();
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
+    if (paid_beside || pays_beside(p_, line)) share_above(*this, line);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
@@ -585,14 +598,19 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
 }
 
 // A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
-void spend_on_those_above(Posted& m, u16 credit)
+// Once it is less, they get less.
+void share_above(Posted& m, u16 credit)
 {
     const Prompts& p = Receipt::started()->pmt;
-    if (!Receipt::started()->fixed_cr_amount || m.block.typed_on.test(p.p_AM)) return;
-    for (u16 line = u16(credit - 1); line && money_left(m, p, 0) > 0; --line) {
+    const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
+    if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
+    for (u16 line = u16(credit - 1); line; --line) {
+        const i64 left = money_left(m, p, 0);
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!invoice || invoice.purchase || invoice.is_memo() || open_amount(m, payments(), invoice) <= 0) continue;
-        apply_anew(m, invoice, line);
+        if (!left) return;
+        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) continue;
+        if (left > 0 ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
+            apply_anew(m, invoice, line);
     }
 }
 
@@ -706,7 +724,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
     if (!place_invoice(m, invoice, line)) return 0;
     note_typed(payments().documents, line);
     if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
-    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) spend_on_those_above(m, line);
+    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) share_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     take_back_check(m);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
