@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "due.h"
+#include "locked.h"
 #include "plain_text.h"
 #include "screen.h"
 #include "../../document/desk.h"
@@ -591,6 +592,14 @@ static void leave_out_held(u16 dbcur, std::vector<Due>& all)
     std::erase_if(all, [&](const Due& due) { return !is_dealt_with[due.payee.name]; });
 }
 
+// Who is in the way has been named for a moment only, and the next payment or the sum of all took that away.
+static std::string why_not_paid(u16 result)
+{
+    if (result == has_changed) return ", whose deliveries have changed meanwhile";
+    const ctext user = krt_locked_by();
+    return user[0] ? ". " + locked_by(user, "", "the contract, a load or its lot") : "";
+}
+
 // Each is on file before the next one begins.
 static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 fraction)
 {
@@ -604,12 +613,13 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         if (run.is_broken_off) break;
         const OwnStep alone;  // else nobody is paid any more behind one who can't be
         const u16 result = pay_one(dbcur, due, kind, fraction, run.statements);
-        const std::string name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
+        const std::string why = result ? why_not_paid(result) : "",
+                          name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
         if (!result) run.payees.insert(due.payee.name);
         if (result == was_paid)
             ++run.had;
         else if (result)
-            run.not_paid.push_back(name + (result == has_changed ? ", whose deliveries have changed meanwhile" : ""));
+            run.not_paid.push_back(name + why);
         else if (due.left(kind, fraction) < 0)
             run.had_too_much.push_back(name);
         else if (++run.paid; due.left(kind, fraction) > 0) {
