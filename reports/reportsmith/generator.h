@@ -95,6 +95,7 @@ private:
     void add_conditions(Break& breaking, const Lines& subtotal, std::string joiner) const;
     std::vector<size_t> order_of_tests(bool headings) const;
     void end_with_larger(Break& breaking, std::span<const size_t> group_and_later) const;
+    void end_with_sorted_above(Break& breaking) const;
     void subtotal_tests(const char* label, bool headings);
     bool is_line_column(size_t line) const;
     std::string header_value(const std::string& translation, bool is_grouped);
