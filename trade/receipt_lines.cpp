@@ -597,15 +597,16 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     take_back_money(m, invoice, line);
 }
 
-// A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
-// Once it is less, they get less.
+// A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid:
+// the first ones get it first. Once it is less, the last ones get less.
 void share_above(Posted& m, u16 credit)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
     if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
-    for (u16 line = u16(credit - 1); line; --line) {
+    for (u16 n = 1; n < credit; ++n) {
         const i64 left = money_left(m, p, 0);
+        const u16 line = left > 0 ? n : u16(credit - n);
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
         if (!left) return;
         if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) continue;
