@@ -364,6 +364,7 @@ void Day::click(std::string_view rest)
     int x = 0, y = 0;
     settle();
     if (std::sscanf(std::string(rest).c_str(), "%d,%d", &x, &y) == 2) return click_at(x, y);
+    x = 0;  // "26.1" is a prompt
     const Spot there = spot(take_offset(rest, x, y));
     click_at(there.x + x, there.y + y);
 }
