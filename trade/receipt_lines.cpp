@@ -126,7 +126,7 @@ bool is_money_said(const Prompts& p, u16 line)
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 void share_received(Posted& m);
-void share_above(Posted& m, u16 credit);
+void share_left(Posted& m);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -157,12 +157,12 @@ void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
-    const bool paid_beside = pays_beside(b.pmt, line);
+    const bool was_credit = cents_at(b.pmt.p_RA, 0) > 0 && cents_at(b.pmt.p_NA, line) < 0;
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
     SharedBelow{m, line};
-    if (paid_beside) share_above(m, line);
+    if (was_credit) share_left(m);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
@@ -301,7 +301,7 @@ void Receipt::enter_amount()
         money.from_net();
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    if (paid_beside || pays_beside(p_, line)) share_above(*this, line);
+    if (paid_beside || pays_beside(p_, line)) share_left(*this);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
@@ -597,16 +597,16 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     take_back_money(m, invoice, line);
 }
 
-// A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid:
-// the first ones get it first. Once it is less, the last ones get less.
-void share_above(Posted& m, u16 credit)
+// A credit pays what the money was too little for, unless somebody has said what is paid: the first ones get it first.
+// Once it is less, the last ones get less.
+void share_left(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
     if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
-    for (u16 n = 1; n < credit; ++n) {
+    for (u16 n = 1, last = rllin(nullptr, p.p_SI); n <= last; ++n) {
         const i64 left = money_left(m, p, 0);
-        const u16 line = left > 0 ? n : u16(credit - n);
+        const u16 line = left > 0 ? n : u16(last + 1 - n);
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
         if (!left) return;
         if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) continue;
@@ -725,7 +725,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
     if (!place_invoice(m, invoice, line)) return 0;
     note_typed(payments().documents, line);
     if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
-    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) share_above(m, line);
+    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) share_left(m);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     take_back_check(m);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
