@@ -487,7 +487,8 @@ Loop::stage Loop::click_in_other_list()
     if (on_button) go(entered);
     if (!target || target == pws->G_prompt || !(on_row || on_button)) return GO_ON;
     if (const u16 key = on_button ? u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, target))) : u16(0)) {
-        if (!lacks_line(pws, key)) put_auto_spec_key(pws, key);
+        const bool again = key == KEY_PRINT && pws->did_doubleclick;  // one click prints, and so does a double one
+        if (!again && !lacks_line(pws, key)) put_auto_spec_key(pws, key);
         return NEXT_TURN;
     }
     const Place before = here();
