@@ -6,6 +6,7 @@
 #include "../../document/making.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
+#include "../lines/cost_runs.h"
 #include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
 #include "../lines/varieties.h"
@@ -85,6 +86,7 @@ public:
     void remember(const Line& line);  // of the file
     bool add_received(const Seed& seed, const Received& row);
     void add_shipped(const Found& one);
+    bool correct(const seed::CostRuns& users) { return users.carry_out(process_.record()); }
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
 
@@ -389,7 +391,8 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
 
 // Who works with it is named in the box that tells what became of the file: one of its own would be hidden by that.
 template <class Row>
-bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks)
+bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks,
+               const Touched::List& others = {})
 {
     const auto named = [&](Touched& t) {
         for (const Row& row : rows) {
@@ -398,6 +401,7 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
             t.address(seed::master_of(dbcur, variety));
             t.address(lot_numbered(dbcur, variety, row.lot));
         }
+        if (others) others(t);
     };
     if (touched.hold(dbcur, named, {}, false)) return true;
     remarks.push_back("User " + std::string(ctext(krt_locked_by()).line()) + " is changing seed that the file names.");
@@ -411,13 +415,35 @@ struct Part {  // of a file
     bool comes = true;                  // now
 };
 
+SeedMove load_of(u16 dbcur, const Received& row)
+{
+    const DMA variety = variety_numbered(dbcur, row.variety);
+    return {.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
+            .quantity = row.quantity,
+            .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
+}
+
+// Whoever was sold it before the warehouse told that it has come costs what it does: nothing, until its bill says more.
+seed::CostRuns costs_of_sold(u16 dbcur, std::span<const Received> rows)
+{
+    seed::CostRuns runs(dbcur);
+    runs.leave_before(GetPeriodDates());
+    for (const Received& row : rows)
+        if (const SeedMove load = load_of(dbcur, row); load.seed.lot)
+            runs.add_missing(load.seed, {{{.filed = seed::being_filed}, {stocked(load)}}});
+    return runs;
+}
+
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
 bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<std::string>& remarks)
 {
     const std::span<const Received> rows = part.rows;
     if (rows.empty()) return true;
     Touched touched;
-    if (!hold_seed(touched, dbcur, rows, remarks)) return false;
+    std::optional<seed::CostRuns> users;
+    if (!hold_seed(touched, dbcur, rows, remarks,
+                   [&](Touched& t) { users.emplace(costs_of_sold(dbcur, rows)).touches(t); }))
+        return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
     const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.marks), part.marks);
     if (!part.comes || before != part.before) {
@@ -437,7 +463,7 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
         if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
-    if (!document.keep("") || !commits()) {
+    if (!document.correct(*users) || !document.keep("") || !commits()) {
         krt_rollback();
         return false;
     }
@@ -531,12 +557,7 @@ void take_in()
     seed::Meant meant;
     std::erase_if(open, [&](const Received& row) { return known.contains(row); });
     std::vector<SeedMove> loads;
-    for (const Received& row : open) {
-        const DMA variety = variety_numbered(dbcur, row.variety);
-        loads.push_back({.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
-                         .quantity = row.quantity,
-                         .measure = row.package.empty() ? Measure() : Measure{'U', row.package}});
-    }
+    for (const Received& row : open) loads.push_back(load_of(dbcur, row));
     for (const Received& row : open) {
         const SeedMove& load = loads[size_t(&row - open.data())];
         const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
