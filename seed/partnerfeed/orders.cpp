@@ -7,6 +7,7 @@
 #include "../lines/priced_seed.h"
 #include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
+#include "locked.h"
 #include "plain_text.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -558,7 +559,8 @@ void create_orders()
         hilite(kind_column, line);
         Ordering ordering(dbcur, one, company);
         if (!ordering.make(made ? "" : text_in(nullptr, next_prompt), again)) {
-            remarks.push_back("PO #" + number + " could not be written");
+            remarks.push_back("PO #" + number + " could not be written" +
+                              since_locked(krt_locked_by(), "the customer or a variety"));
         } else {
             ++made;
             if (!ordering.unpriced().empty())

@@ -592,12 +592,10 @@ static void leave_out_held(u16 dbcur, std::vector<Due>& all)
     std::erase_if(all, [&](const Due& due) { return !is_dealt_with[due.payee.name]; });
 }
 
-// Who is in the way has been named for a moment only, and the next payment or the sum of all took that away.
 static std::string why_not_paid(u16 result)
 {
-    if (result == has_changed) return ", whose deliveries have changed meanwhile";
-    const ctext user = krt_locked_by();
-    return user[0] ? ". " + locked_by(user, "", "the contract, a load or its lot") : "";
+    return result == has_changed ? ", whose deliveries have changed meanwhile"
+                                 : since_locked(krt_locked_by(), "the contract, a load or its lot");
 }
 
 // Each is on file before the next one begins.
