@@ -452,6 +452,7 @@ void Ordering::finish()
     const u16 ordered = fixget<u16>(order_, so::date), delivered = fixget<u16>(order_, so::delivery_date);
     fixput<u16>(order_, so::ship_date,
                 delivered > days_on_the_way ? std::max(u16(delivered - days_on_the_way), ordered) : ordered);
+    for (u16 line = 2; terms_.usual_tax() == 'N' && line <= line_; ++line) fdput(order_, so::taxable, line, "N");
     const GL receivable = company_account(company_, rec::company::l_receivable);
     rlput(order_, so::receivable, 1, receivable.gl);
     rlput(order_, so::receivable, 2, receivable.pc1);
