@@ -420,7 +420,9 @@ void Ordering::split_by_store(const Segment& s)
 void Ordering::read(const Segment& s)
 {
     if (s.is("BEG")) fixput<u16>(order_, so::date, day_of(s[6]));
-    if (s.is("DTM")) fixput<u16>(order_, so::delivery_date, day_of(s[3]));
+    // The day on which they cancel what hasn't come isn't the one on which they want it.
+    const bool is_too_late = s[2] == "001" && fixget<u16>(order_, so::delivery_date);
+    if (s.is("DTM") && !is_too_late) fixput<u16>(order_, so::delivery_date, day_of(s[3]));
     if (s.is("FOB"))
         for (const int field : {so::fob, so::fob2}) fdput(order_, field, 0, with_single_blanks(s[4]).c_str());
     if (s.is("PID") && !s[6].empty()) add_comment(line_, ", " + s[6]);
