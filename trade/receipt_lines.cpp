@@ -301,7 +301,8 @@ void Receipt::enter_amount()
         money.from_net();
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    if (paid_beside || pays_beside(p_, line)) share_left(*this);
+    const bool leaves_more = rlget(nullptr, p_.p_SI, line) && cents_at(p_.p_AM, line) && money_left(*this, p_, 0) > 0;
+    if (leaves_more || paid_beside || pays_beside(p_, line)) share_left(*this);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
@@ -860,12 +861,12 @@ void Receipt::put_rate(u16 line, double rate)
 
 void Receipt::discount_anew(u16 line, double rate)
 {
-    if (block.typed_on.test(p_.p_AM)) {
+    if (is_money_said(p_, line)) {
         put_rate(line, rate);
     } else {
         std::vector<u16> lines{line};  // money that was given goes to the invoices in their order, from this one on
         for (u16 below = u16(line + 1); own_.fixed_cr_amount && below <= rllin(nullptr, p_.p_SI); ++below) {
-            if (!rlget(nullptr, p_.p_SI, below) || cents_at(p_.p_AM, below) <= 0) continue;
+            if (!rlget(nullptr, p_.p_SI, below) || cents_at(p_.p_AM, below) <= 0 || is_money_said(p_, below)) continue;
             for (const u16 column : {p_.p_AM, p_.p_DA, p_.p_DP, p_.p_NA}) set_line(column, below, "");
             lines.push_back(below);
         }
