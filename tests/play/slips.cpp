@@ -24,6 +24,7 @@ const std::vector<Document> documents = {
     {"seed", "SI", "cust1", {"3|ALF200.B1", "2|ALF100.A2"}},
     {"seed", "SO", "cust1", {"alf100|3", "alf200|5"}},
     {"seed", "PO", "mill", {"ALF100|20||||", "ALF200|30||||"}},
+    {"seed", "PI", "vend1|V-8", {"ALF100.A1|5||120", "ALF200.B1|300||2.5", "SOY9.E1|400||.8", "PALLET|4||9"}},
     {"hay",
      "PI",
      "farm1|V77|S1||10|12000||T77|delta|20",
