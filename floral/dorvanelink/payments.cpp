@@ -1,6 +1,7 @@
 // What is due to whom once a customer has paid.
 #include "payments.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/box_words.h"
 #include "../../trade/delivered.h"
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
@@ -656,24 +657,40 @@ i64 Payments::open_credits(DMA address) const
     return sum;
 }
 
+// The same flowers may be ordered twice, in other words or at another price, and share out otherwise.
+static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery, const std::set<u16>& known)
+{
+    const std::string words = text_in(bill, item_pi::description, billed);
+    const i64 price = i64(document::filed_price(fdget(bill, item_pi::unit_cost, billed)));
+    u16 found = 0;
+    int best = -1;
+    for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
+        const DMA item = rlget(sold, item_so::item, line);
+        if (!item || item != rlget(bill, item_pi::item, billed) || known.contains(line) ||
+            trade::grower_of(dbcur, sold, line) != nursery)
+            continue;
+        const int fits = (number_in(sold, item_so::unit_price, line) == price) +
+                         (trade::without_box_codes(text_in(sold, item_so::description, line)) == words);
+        if (fits > best) found = line, best = fits;
+    }
+    return found;
+}
+
 // By what is on the bill: others may have had theirs of his goods already, or still get it of somebody else's. What it says
 // in words has its share.
 i64 Payments::less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Grower& grower) const
 {
     i64 less = 0;
     std::set<u16> known;
-    for (u16 billed = 1; billed <= rllin(bill.record, item_pi::item); ++billed)
-        for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
-            const DMA item = rlget(sold, item_so::item, line);
-            if (!item || item != rlget(bill.record, item_pi::item, billed) ||
-                trade::grower_of(dbcur, sold, line) != grower.name || !known.insert(line).second)
-                continue;
-            const i64 quantity = trade::quantity_in(fdget(bill.record, item_pi::received, billed)),
-                      cost = quantity ? trade::extension(bill, billed) : 0;
-            less += less_of_line(quantity, sold, line, cost_of(quantity, sold, line) - cost);
-            total -= cost;
-            break;
-        }
+    for (u16 billed = 1; billed <= rllin(bill.record, item_pi::item); ++billed) {
+        const u16 line = line_billed(dbcur, bill.record, billed, sold, grower.name, known);
+        if (!line) continue;
+        known.insert(line);
+        const i64 quantity = trade::quantity_in(fdget(bill.record, item_pi::received, billed)),
+                  cost = quantity ? trade::extension(bill, billed) : 0;
+        less += less_of_line(quantity, sold, line, cost_of(quantity, sold, line) - cost);
+        total -= cost;
+    }
     return less + document::share(grower.less, total, grower.cost);
 }
 
