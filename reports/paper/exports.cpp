@@ -22,5 +22,6 @@ static const krt_export table[] = {
     SERVICE(72, owed_party),      SERVICE(73, job_cents),       SERVICE(74, posted_cents), SERVICE(75, stock_on_hand),
     SERVICE(76, open_cents),      SERVICE(77, line_words),      SERVICE(78, posted_party), SERVICE(79, counted),
     SERVICE(80, given_first),     SERVICE(81, postal_code),     SERVICE(82, joined),
+    SERVICE(83, without_goods),
 };
 EXPORTS("paper", 173, 0, table)

@@ -403,6 +403,11 @@ const char* given_first(ctext text, ctext otherwise)
     return on_paper(std::string((is_blank(text) ? otherwise : text).line()));
 }
 
+const char* without_goods(ctext quantity, ctext text)
+{
+    return on_paper(is_blank(quantity) ? std::string(text.line()) : "");
+}
+
 const char* posted_party(ctext posted, i16 line, DMA address, i16 what)
 {
     const u16 dbcur = get_thread_dbcur();

@@ -433,6 +433,24 @@ bool Resolver::is_vendor_of_order(const Wanted& wanted) const
            first.file == select_file_ && !first.has_subscript;
 }
 
+// Each load adds a line to a grower's contract. Beside its pounds stands he, not the landlord whom that line names: he
+// only stands beside his share.
+bool Resolver::lists_goods_of_order()
+{
+    bool has_goods = false;
+    for (size_t line = 1; line <= report_.count(rgp_body_data); ++line) {
+        const std::string text = marked(report_.at(rgp_body_data, line));
+        for (const auto& place : references_in(text)) {
+            const Wanted wanted = known(text, place);
+            if (wanted.steps.empty() || wanted.steps.front().file != "PO") continue;
+            const Variable* const of_line = names_.find("PO", wanted.steps.front().name);
+            if (of_line && of_line->name == "SHARE") return false;
+            has_goods |= of_line && of_line->is_multi && of_line->name != "VENDOR";
+        }
+    }
+    return has_goods;
+}
+
 // Letters that another program writes need the suite as well, unless each line has a column. Empty: it is no such address.
 std::string Resolver::address_in_letters(const std::string& whole) const
 {
@@ -499,8 +517,11 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (use == Use::printed)
         if (const std::string address = address_in_letters(whole); !address.empty()) return address;
     const size_t line = whole.find("(MULTI)");
-    if (is_vendor_of_order(wanted) && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos)
-        return "given_first(" + value + ",$" + std::string(whole).replace(line, 7, "(1)") + "$)";
+    if (is_vendor_of_order(wanted) && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos) {
+        const bool has_goods = prompt_ != rgp_filter_data && lists_goods_of_order();
+        return "given_first(" + (has_goods ? "without_goods($ORDERED(MULTI) OF PO$," + value + ")" : value) + ",$" +
+               std::string(whole).replace(line, 7, "(1)") + "$)";
+    }
     // Two quantities are compared as numbers, as one is with a number.
     const bool is_ordered = prompt_ == rgp_index_segments ||
                             ((prompt_ == rgp_filter_data || prompt_ == rgp_filter_target) && holds(target, " OF "));

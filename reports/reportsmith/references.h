@@ -59,6 +59,7 @@ private:
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
     void name_party_of_line(Wanted& wanted) const;
     bool is_vendor_of_order(const Wanted& wanted) const;
+    bool lists_goods_of_order();
     std::string posting_of_line(const Variable& posted) const;
     std::string address_in_letters(const std::string& whole) const;
     std::string of_screen(const Step& step, Use use, bool stands_alone);
