@@ -21,7 +21,6 @@ static const krt_export table[] = {
     SERVICE(68, owed_entry),      SERVICE(69, entry_due),       SERVICE(70, stock_cents),  SERVICE(71, owed_part),
     SERVICE(72, owed_party),      SERVICE(73, job_cents),       SERVICE(74, posted_cents), SERVICE(75, stock_on_hand),
     SERVICE(76, open_cents),      SERVICE(77, line_words),      SERVICE(78, posted_party), SERVICE(79, counted),
-    SERVICE(80, given_first),     SERVICE(81, postal_code),     SERVICE(82, joined),
-    SERVICE(83, without_goods),
+    SERVICE(80, given_first),     SERVICE(81, postal_code),     SERVICE(82, joined),       SERVICE(83, without_goods),
 };
 EXPORTS("paper", 173, 0, table)

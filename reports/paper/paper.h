@@ -109,7 +109,7 @@ i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says 
 const char* joined(ctext first, ctext second, ctext third);  // with a blank between them
 const char* postal_code(ctext code);
 const char* given_first(ctext text, ctext otherwise);
-const char* without_goods(ctext quantity, ctext text);  // what stands on a line that has none
+const char* without_goods(ctext quantity, ctext text);                     // what stands on a line that has none
 const char* posted_party(ctext posted, i16 line, DMA document, i16 what);  // whose entry it is: 1 his ID, 2 his name
 const char* counted(ctext quantity, DMA document);       // as lists add it up: nothing once it is void, or given up
 i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet

@@ -424,28 +424,32 @@ void Resolver::name_party_of_line(Wanted& wanted) const
     wanted.value = own;
 }
 
-// All lines of an order are its vendor's. Only a grower's contract names others behind him, who have their share.
-bool Resolver::is_vendor_of_order(const Wanted& wanted) const
+// The lines of an order or contract are all its first name's. Growers' contracts name others below him, who have a share.
+const Resolver::Parted* Resolver::parted_file(const Wanted& wanted) const
 {
+    static constexpr Parted files[] = {{"PO", "VENDOR", "ORDERED"}, {"CONTRACT", "GROWERS", "SEASON"}};
     const Step& first = wanted.steps.front();
     const Variable* const link = names_.find(first.file, first.name);
-    return link && link->is_relation() && link->is_multi && first.file == "PO" && link->name == "VENDOR" &&
-           first.file == select_file_ && !first.has_subscript;
+    if (!link || !link->is_relation() || !link->is_multi || first.file != select_file_ || first.has_subscript)
+        return {};
+    const auto found = std::ranges::find_if(
+        files, [&](const Parted& parted) { return first.file == parted.file && link->name == parted.names; });
+    return found == std::end(files) ? nullptr : found;
 }
 
-// Each load adds a line to a grower's contract. Beside its pounds stands he, not the landlord whom that line names: he
-// only stands beside his share.
-bool Resolver::lists_goods_of_order()
+// Each load adds a line to a grower's contract, and each season one to what is planned. Beside these stands he, and the
+// landlord whom that line names only beside his share.
+bool Resolver::lists_goods(const Parted& parted)
 {
     bool has_goods = false;
     for (size_t line = 1; line <= report_.count(rgp_body_data); ++line) {
         const std::string text = marked(report_.at(rgp_body_data, line));
         for (const auto& place : references_in(text)) {
             const Wanted wanted = known(text, place);
-            if (wanted.steps.empty() || wanted.steps.front().file != "PO") continue;
-            const Variable* const of_line = names_.find("PO", wanted.steps.front().name);
+            if (wanted.steps.empty() || wanted.steps.front().file != parted.file) continue;
+            const Variable* const of_line = names_.find(parted.file, wanted.steps.front().name);
             if (of_line && of_line->name == "SHARE") return false;
-            has_goods |= of_line && of_line->is_multi && of_line->name != "VENDOR";
+            has_goods |= of_line && of_line->is_multi && of_line->name != parted.names;
         }
     }
     return has_goods;
@@ -476,7 +480,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (use != Use::linked) name_party_of_line(wanted);
     const std::string target = trimmed(report_.at(rgp_filter_target, line_));
     const bool is_tested = prompt_ == rgp_filter_data && (target.empty() || target == "0");  // whether there is one
-    if (use != Use::linked && (is_named || is_vendor_of_order(wanted)) && !is_tested) name_record(wanted);
+    if (use != Use::linked && (is_named || parted_file(wanted)) && !is_tested) name_record(wanted);
     const Step& last = wanted.steps.back();
     if (last.file == launch_screen) return of_screen(last, use, stands_alone);
     if (last.file == system_values) return of_system(last, use, stands_alone);
@@ -517,9 +521,11 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     if (use == Use::printed)
         if (const std::string address = address_in_letters(whole); !address.empty()) return address;
     const size_t line = whole.find("(MULTI)");
-    if (is_vendor_of_order(wanted) && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos) {
-        const bool has_goods = prompt_ != rgp_filter_data && lists_goods_of_order();
-        return "given_first(" + (has_goods ? "without_goods($ORDERED(MULTI) OF PO$," + value + ")" : value) + ",$" +
+    const Parted* const parted = parted_file(wanted);
+    if (parted && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos) {
+        const std::string goods = std::string("$") + parted->goods + "(MULTI) OF " + parted->file + "$";
+        const bool has_goods = prompt_ != rgp_filter_data && lists_goods(*parted);
+        return "given_first(" + (has_goods ? "without_goods(" + goods + "," + value + ")" : value) + ",$" +
                std::string(whole).replace(line, 7, "(1)") + "$)";
     }
     // Two quantities are compared as numbers, as one is with a number.

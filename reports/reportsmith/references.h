@@ -58,8 +58,11 @@ private:
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
     void name_party_of_line(Wanted& wanted) const;
-    bool is_vendor_of_order(const Wanted& wanted) const;
-    bool lists_goods_of_order();
+    struct Parted {  // a file whose records name several, and whose lines are the first one's
+        const char *file, *names, *goods;
+    };
+    const Parted* parted_file(const Wanted& wanted) const;
+    bool lists_goods(const Parted& parted);
     std::string posting_of_line(const Variable& posted) const;
     std::string address_in_letters(const std::string& whole) const;
     std::string of_screen(const Step& step, Use use, bool stands_alone);
