@@ -401,20 +401,24 @@ void Conversion::make_boxes()
 void Conversion::print_recipes(bool as_cards)
 {
     const std::string copies = as_cards ? setting("RECIPE CARD COPIES") : "1";
-    const auto card = [&](const std::string& code) {
+    const Record order(rcred(dbcur, order_));
+    bool is_on_paper = true;
+    const auto card = [&](DMA item, const std::string& code) {
+        if (!has_recipe(dbcur, item)) return;
+        const bool is_ordered = line_of(order, item, 1) <= rllin(order, item_so::item);  // else its usual one has to do
         const std::vector<FormValue> values = {{27, 1, code},
                                                {28, 1, order_number},
                                                {29, 1, copies.empty() ? "1" : copies},
-                                               {30, 1, as_cards ? "R" : "M"}};
-        return print_form_with("recipe", values, as_cards ? "P;RECIPE CARD" : "P;RECIPE LIST");
+                                               {30, 1, as_cards || !is_ordered ? "R" : "M"}};
+        is_on_paper &= print_form_with("recipe", values, as_cards ? "P;RECIPE CARD" : "P;RECIPE LIST");
     };
-    bool is_on_paper = true;
     if (as_cards)
-        for (const Component& one : labelled.components) is_on_paper &= card(one.code);
+        for (const Component& one : labelled.components) card(one.item, one.code);
     else
         for (std::set<DMA> listed; const Boxed& box : labelled.boxes)  // with all lines of the order that have it
-            if (listed.insert(box.item).second) is_on_paper &= card(box.code);
-    if (!is_on_paper) tell("Not all recipes of order " + order_number + " are on paper.");
+            if (listed.insert(box.item).second) card(box.item, box.code);
+    if (!is_on_paper)
+        tell("Not all recipes of " + (order ? "order " + order_number : "invoice " + invoice_) + " are on paper.");
 }
 
 void Conversion::print_item_labels(const std::vector<Component>& items)

@@ -75,6 +75,8 @@ std::string cd_code(const std::string& description)
     return behind.substr(0, behind.find(']'));
 }
 
+bool has_recipe(u16 dbcur, DMA item) { return rllin(Record(rcred(dbcur, item)), inv::part); }
+
 void LabelNames::take_from_notes(MMD* record)
 {
     for (u16 line = 1; line <= fdlin(record, name::notes); ++line) {

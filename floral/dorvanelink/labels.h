@@ -75,6 +75,7 @@ constexpr i64 labels_for(i64 quantity)
     return quantity + (quantity > 96 ? 4 : quantity > 48 ? 3 : quantity > 12 ? 2 : 1);
 }
 std::string cd_code(const std::string& description);  // of "[CD 12345]"
+bool has_recipe(u16 dbcur, DMA item);                 // cut flowers, and what is bought as it is, have none
 
 // ---- What the label form calls
 void fill_labels();  // with the goods of the order or invoice whose number was typed

@@ -9,6 +9,7 @@
 #include "conversion.h"
 #include "deliveries.h"
 #include "entries.h"
+#include "labels.h"
 #include "partners.h"
 #include "plain_text.h"
 #include "post.h"
@@ -240,13 +241,12 @@ bool OrderIn::answer_broker()
            keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str(), why.c_str());
 }
 
-bool OrderIn::has_recipes() const  // cut flowers alone have none
+bool OrderIn::has_recipes() const
 {
     const Record order(
         rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
     for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line)
-        if (const Record item(rcred(dbcur, rlget(order, item_so::item, line))); item && rllin(item, inv::part))
-            return true;
+        if (has_recipe(dbcur, rlget(order, item_so::item, line))) return true;
     return false;
 }
 
