@@ -371,10 +371,14 @@ void Payments::read_memo(const Memo& one)
         (one.percent ? taken.amount : taken.credit) = one.percent ? off - amount : amount - off;
         payee(nurseries_, nursery).lines.push_back(taken);
     }
-    if (!nobodys) return;
-    errors_.push_back("ERROR: Credit Memo " + number + " is missing a Nursery ID");
+    const i64 total = -trade::read_invoice(dbcur, one.record).total(), tax = total - all;
     const i64 used = document::share(fixget<i64>(memo, item_si::paid), whole - one.percent, whole);
-    leave_to_us({number, sale.their_number, {}}, document::share(used, nobodys, all));
+    const Sale ours{number, sale.their_number, {}};
+    if (nobodys) {
+        errors_.push_back("ERROR: Credit Memo " + number + " is missing a Nursery ID");
+        leave_to_us(ours, document::share(used, nobodys + tax, total));
+    } else if (tax)  // he was charged it with the flowers, and that had been left to us
+        share_of(own_, 'E', ours, document::share(used, tax, total));
 }
 
 // Our own charges and the tax have their share of an early customer's discount: that is none of the nurseries' business.
