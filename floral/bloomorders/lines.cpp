@@ -97,6 +97,16 @@ void Order::leave_sources(u16 line, DMA before)
     }
 }
 
+// Whoever ties a bouquet has its flowers, too: the former nursery would be sent an order for them, at no price.
+void Order::take_parts_along(u16 column, u16 kit, DMA former)
+{
+    const DMA now = rlget(nullptr, column, kit);
+    if (now == former || text_of(p_.p_KT, kit)[0] != KIT) return;
+    for (u16 part = u16(kit + 1); is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
+        if (rlget(nullptr, p_.p_IN, part) && rlget(nullptr, column, part) == former)
+            set_link(column, part, text_in(nullptr, column, kit).c_str(), now);
+}
+
 void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
 
 bool Order::has_gone(u16 line) const
