@@ -5,6 +5,7 @@
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/orders.h"
+#include "../../trade/priced_lines.h"
 #include "accounting.h"
 #include "conversion.h"
 #include "deliveries.h"
@@ -301,11 +302,19 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
-        // The flowers of a bouquet stand below it. Where the broker lists them, too, they cost nothing, and are the same.
+    const auto is_free = [&order](u16 line) {
         const std::string price = order.text(f_price, line);
-        const bool is_part = !price.empty() && sbtof(price.c_str()) == 0;
-        while (is_taken(row) && !(is_part && desk.text(prompt::item, row) == order.text(f_item, line))) ++row;
+        return !price.empty() && sbtof(price.c_str()) == 0;
+    };
+    const u16 codes = desk.labelled("KT");
+    u16 flowers = 0;  // of the bouquet above, which the next lines list
+    for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
+        // The flowers of a bouquet stand below it. Where the broker lists them, too, they cost nothing, and are the same,
+        // unless his customer wants others in it: then there are as many.
+        const std::string price = order.text(f_price, line);
+        const bool is_part = is_free(line);
+        while (!flowers && is_taken(row) && !(is_part && desk.text(prompt::item, row) == order.text(f_item, line)))
+            ++row;
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
         if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
@@ -314,6 +323,11 @@ void enter_lines(document::Desk& desk, const Arrived& order)
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
             desk.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }
+        if (flowers && flowers--) continue;
+        u16 own = 0, listed = 0;
+        while (trade::is_kit_part(uchar(desk.text(codes, u16(row + own + 1))[0]))) ++own;
+        while (is_free(u16(line + listed + 1))) ++listed;
+        if (own == listed) flowers = own;
     }
     constexpr u16 most_notes = 6;
     for (u16 line = 1; line <= std::max(fdlin(order.fields, f_notes), most_notes); ++line)
