@@ -39,14 +39,8 @@ bool is_for_customers(const Posted& m, DMA account)
 bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
 {
     const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
-    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1);
-}
-
-// Money that the customer has here already, or what he took off for damage, pays beside what came.
-bool pays_beside(const Prompts& p, u16 line)
-{
-    const bool is_rest = line == 1 && !was_typed(p.p_AM, 1);
-    return !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0 && !rlget(nullptr, p.p_SI, line);
+    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1) &&
+           !pays_beside(1);
 }
 
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
@@ -54,7 +48,7 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
     for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
-        if (line != except && cents_at(p.p_NA, line) && (!keeps_money(m, line) || pays_beside(p, line)))
+        if (line != except && cents_at(p.p_NA, line) && (!keeps_money(m, line) || pays_beside(line)))
             left -= cents_at(p.p_NA, line);
     return left;
 }
@@ -186,6 +180,14 @@ bool keeps_money(const Posted& m, u16 line)
     return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
+bool pays_beside(u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const bool is_filed_rest = !was_typed(p.p_AM, line) && cmpb(text_of(p.p_DS, line), unapplied) == 0;
+    const bool is_rest = was_proposed(p.p_AM, line) || is_filed_rest;
+    return !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0 && !rlget(nullptr, p.p_SI, line);
+}
+
 void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
 
 // Income typed for something that was sold is none of it.
@@ -246,7 +248,7 @@ bool Receipt::is_overspent() const
     const Posted& m = *this;
     const i64 rest = cents_at(p_.p_NA, 1);
     if (rest >= 0 || rest >= cents_at(p_.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1) && !pays_beside(p_, 1));
+    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1) && !pays_beside(1));
 }
 
 void Receipt::did_it_change()
@@ -285,7 +287,7 @@ void Receipt::enter_amount()
     const Payments columns = payments();
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
-    const bool paid_beside = pays_beside(p_, line);
+    const bool paid_beside = pays_beside(line);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
     const bool is_received = is_discount && follows_money(*this, line), corrects = is_received && !own_.fixed_cr_amount;
     if (corrects) own_.fixed_cr_amount = 1;
@@ -302,7 +304,7 @@ void Receipt::enter_amount()
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
     const bool leaves_more = rlget(nullptr, p_.p_SI, line) && cents_at(p_.p_AM, line) && money_left(*this, p_, 0) > 0;
-    if (leaves_more || paid_beside || pays_beside(p_, line)) share_left(*this);
+    if (leaves_more || paid_beside || pays_beside(line)) share_left(*this);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);

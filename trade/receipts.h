@@ -156,6 +156,9 @@ void tell_invoice_of_another(Posted& m, DMA customer);
 void update_unapplied_line(Posted& m, bool at_filing = false);
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
+// Money that the customer has here already, or what he took off for damage, pays beside what came. What was applied
+// beyond that pays nothing.
+bool pays_beside(u16 line);
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(const Posted& m);
