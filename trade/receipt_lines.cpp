@@ -120,7 +120,7 @@ bool is_money_said(const Prompts& p, u16 line)
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 void share_received(Posted& m);
-void share_left(Posted& m);
+void share_left(Posted& m, u16 above = 0);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -287,7 +287,6 @@ void Receipt::enter_amount()
     const Payments columns = payments();
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
-    const bool paid_beside = pays_beside(line);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
     const bool is_received = is_discount && follows_money(*this, line), corrects = is_received && !own_.fixed_cr_amount;
     if (corrects) own_.fixed_cr_amount = 1;
@@ -303,8 +302,11 @@ void Receipt::enter_amount()
         money.from_net();
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    const bool leaves_more = rlget(nullptr, p_.p_SI, line) && cents_at(p_.p_AM, line) && money_left(*this, p_, 0) > 0;
-    if (leaves_more || paid_beside || pays_beside(line)) share_left(*this);
+    const bool is_document = rlget(nullptr, p_.p_SI, line);
+    const i64 paid = cents_at(p_.p_AM, line);
+    const bool is_left_out = is_document && !paid;  // it would get all back
+    if (!block.record && cents_at(p_.p_RA, 0) >= 0 && !is_left_out)
+        share_left(*this, is_document && paid > 0 ? line : u16(0));
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
@@ -600,22 +602,22 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     take_back_money(m, invoice, line);
 }
 
-// A credit pays what the money was too little for, unless somebody has said what is paid: the first ones get it first.
-// Once it is less, the last ones get less.
-void share_left(Posted& m)
+// What is left of the money is for invoices that had got too little, the first ones first. Once it is less, the last ones
+// get less, but none above an invoice that gets more now. What somebody has said is paid stays.
+void share_left(Posted& m, u16 above)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
     if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
-    for (u16 n = 1, last = rllin(nullptr, p.p_SI); n <= last; ++n) {
-        const i64 left = money_left(m, p, 0);
-        const u16 line = left > 0 ? n : u16(last + 1 - n);
+    const auto share = [&](u16 line, bool is_more) {
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!left) return;
-        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) continue;
-        if (left > 0 ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
+        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) return;
+        if (is_more ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
             apply_anew(m, invoice, line);
-    }
+    };
+    const u16 last = rllin(nullptr, p.p_SI);
+    for (u16 line = 1; line <= last && money_left(m, p, 0) > 0; ++line) share(line, true);
+    for (u16 line = last; line > above && money_left(m, p, 0) < 0; --line) share(line, false);
 }
 
 // As the terms have it, or none because too little had come.
