@@ -70,7 +70,8 @@ public:
         : dbcur_(dbcur),
           accounts_(accounts),
           process_(dbcur, places::processes),
-          in_journal_(dbcur, places::journal_documents, process_.write())
+          in_journal_(dbcur, places::journal_documents, process_.write()),
+          step_(dbcur)
     {
         MMD* const process = process_.record();
         fdput(process, ps::codes, 1, codes);
@@ -86,7 +87,8 @@ public:
     void remember(const Line& line);  // of the file
     bool add_received(const Seed& seed, const Received& row);
     void add_shipped(const Found& one);
-    bool correct(const seed::CostRuns& users) { return users.carry_out(process_.record()); }
+    // All lines at once: what a place lacks isn't taken from the one above it while its own seed stands below.
+    bool move_received(const seed::CostRuns& users) { return step_.write(true) && users.carry_out(process_.record()); }
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
 
@@ -107,6 +109,7 @@ private:
     const Accounts& accounts_;
     Making process_, in_journal_;
     JournalMap map_;
+    SeedStep step_;
     std::vector<SeedMove> received_, shipped_;
     u16 line_ = 0;
 };
@@ -152,10 +155,9 @@ bool Document::add_received(const Seed& seed, const Received& row)
     fdput(process, ps::in_place_of, line_, row.in_place_of.c_str());
     add_to_journal(seed, quantity, unit, package);
     SeedMove move{.seed = seed, .quantity = quantity, .measure = in, .posted = 0};
-    SeedStep step(dbcur_);
-    const bool moved = step.move(move) && step.write(true);
+    const bool moves = step_.move(move);
     received_.push_back(move);
-    return moved;
+    return moves;
 }
 
 // It stays in stock until its invoice is written.
@@ -463,7 +465,7 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
         if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
-    if (!document.correct(*users) || !document.keep("") || !commits()) {
+    if (!document.move_received(*users) || !document.keep("") || !commits()) {
         krt_rollback();
         return false;
     }
