@@ -49,7 +49,7 @@ struct Fields {
     u16 first, last;
 };
 constexpr Fields fields_of[] = {
-    {rec::message::k_items, 1, 17},    {rec::message::k_order, 1, 25},        {rec::message::k_order, f_cycle, f_cycle},
+    {rec::message::k_items, 1, 17},    {rec::message::k_order, 1, 25},        {rec::message::k_order, f_cycle, f_part},
     {rec::message::k_customer, 1, 18}, {rec::message::k_labels, 42, 48},      {rec::message::k_labels, 60, 70},
     {rec::message::k_labels, 86, 87},  {rec::message::k_confirmations, 4, 4}, {rec::message::k_confirmations, 11, 13}};
 

@@ -38,7 +38,9 @@ enum : i32 {  // fields of an order, in a message or on its way to the screen; f
     f_reference,
     f_freight = 24,
     f_popup_text,
-    f_cycle = 201  // of a standing order; who doesn't know it passes it over
+    // Who doesn't know these passes them over
+    f_cycle = 201,  // of a standing order
+    f_part          // the line is a flower of the bouquet above it
 };
 
 std::string new_id();

@@ -325,6 +325,7 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     sent.lines.clear();
     u16 at = 0;
     for (const u16 line : lines) {
+        const u16 bouquet = trade::kit_of(order_, trade::sales_orders, line);
         const bool is_his = grower_of(line) == nursery;  // else he only ships it
         const Record item(rcred(dbcur, rlget(order_, item_so::item, line)));
         ++at;
@@ -338,7 +339,8 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());
         sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line),
                               rlget(order_, item_so::second_source, line), rlget(order_, item_so::cross_dock, line),
-                              is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : ""});
+                              is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : "",
+                              std::ranges::find(lines, bouquet) != lines.end()});
         rlput(nullptr, order::p_DESCRIPTION, at, at);  // is filed nowhere, and moves with its line
     }
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());

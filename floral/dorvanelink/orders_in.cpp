@@ -302,18 +302,15 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    const auto is_free = [&order](u16 line) {
-        const std::string price = order.text(f_price, line);
-        return !price.empty() && sbtof(price.c_str()) == 0;
-    };
+    const auto is_part = [&order](u16 line) { return !order.text(f_part, line).empty(); };
     const u16 codes = desk.labelled("KT");
     u16 flowers = 0;  // of the bouquet above, which the next lines list
     for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
-        // The flowers of a bouquet stand below it. Where the broker lists them, too, they cost nothing, and are the same,
-        // unless his customer wants others in it: then there are as many.
+        // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
+        // customer wants others in it: then there are as many.
         const std::string price = order.text(f_price, line);
-        const bool is_part = is_free(line);
-        while (!flowers && is_taken(row) && !(is_part && desk.text(prompt::item, row) == order.text(f_item, line)))
+        while (!flowers && is_taken(row) &&
+               !(is_part(line) && desk.text(prompt::item, row) == order.text(f_item, line)))
             ++row;
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
@@ -326,7 +323,7 @@ void enter_lines(document::Desk& desk, const Arrived& order)
         if (flowers && flowers--) continue;
         u16 own = 0, listed = 0;
         while (trade::is_kit_part(uchar(desk.text(codes, u16(row + own + 1))[0]))) ++own;
-        while (is_free(u16(line + listed + 1))) ++listed;
+        while (is_part(u16(line + listed + 1))) ++listed;
         if (own == listed) flowers = own;
     }
     constexpr u16 most_notes = 6;

@@ -16,7 +16,8 @@ struct SentOrder {
     // What its lines don't keep of those of the sales order from which they came.
     struct Line {
         DMA ship_from = 0, nursery = 0, second_source = 0, cross_dock = 0;
-        std::string agreed;  // for one
+        std::string agreed;    // for one
+        bool is_part = false;  // of a bouquet that the order has, too
     };
     std::vector<Line> lines;
 };
