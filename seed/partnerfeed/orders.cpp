@@ -250,6 +250,8 @@ private:
     }
     void read(const Segment& s);
     void take_line(const Segment& s);
+    const Segment* pack_behind(const Segment& ordered) const;
+    std::string packed_as(DMA variety, const std::string& package, const Segment* s) const;
     void take_pack(const Segment& s);
     void take_reference(const Segment& s);
     void split_by_store(const Segment& s);
@@ -286,9 +288,10 @@ void Ordering::name_store(const std::string& id)
     if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
 }
 
-// What is counted in no case is single bags, unless he says a weight: "LB", or "CW", a hundred of them.
-static Measure single(const std::string& said, const std::string& package)
+// Cases, a weight ("LB", or "CW", a hundred of them), and else single bags.
+static Measure counted_as(const std::string& said, const std::string& package)
 {
+    if (said == "CA") return {'U', package};
     if (said == "CW") return {'U', "100LB"};
     const uchar unit = seed::unit_typed(said);
     return {unit && unit != 'U' ? unit : uchar('E'), package};
@@ -329,12 +332,12 @@ void Ordering::take_line(const Segment& s)
         package = text_in(stocked, rec::variety::package2);
         if (package.empty()) package = text_in(stocked, rec::variety::package);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
-        const Measure sold{'U', package},
-            own = rules_ & counts_pounds && package == "50LB" ? Measure{'L', package} : single(s[4], package);
-        if (s[4] != "CA") {
-            quantity = counted_in(seed, quantity, own, sold);
-            price = cost_in(seed, price, own, sold).value_or(UnitPrice());
-        }
+        const bool in_cases = s[4] == "CA";
+        if (in_cases) package = packed_as(seed.variety, package, pack_behind(s));  // his own cases, not ours
+        const bool in_pounds = !in_cases && rules_ & counts_pounds && package == "50LB";
+        const Measure sold{'U', package}, own = in_pounds ? Measure{'L', package} : counted_as(s[4], package);
+        quantity = counted_in(seed, quantity, own, sold);
+        price = cost_in(seed, price, own, sold).value_or(UnitPrice());
         if (const UnitPrice ours = list_price(seed, quantity, sold); price != ours)
             leave_out_price("ours is " + shown(ours));
         rlput(order_, so::variety, line_, seed.variety);
@@ -351,20 +354,35 @@ void Ordering::take_line(const Segment& s)
     rlput(order_, so::pc1, line_, income.pc1);
 }
 
+// What a line that has been ordered is packed in stands behind it.
+const Segment* Ordering::pack_behind(const Segment& ordered) const
+{
+    const Segment* const end = one_.segments.data() + one_.segments.size();
+    const Segment* const found =
+        std::find_if(&ordered + 1, end, [](const Segment& s) { return s.is("PO1") || s.is("PO4"); });
+    return found != end && found->is("PO4") ? found : nullptr;
+}
+
 // A case may hold another number of bags than ours: then it is packed anew.
+std::string Ordering::packed_as(DMA variety, const std::string& package, const Segment* s) const
+{
+    if (!s || rules_ & keeps_package || keeps_packs_) return package;
+    i64 pack = figure((*s)[3].empty() ? (*s)[2] : (*s)[3]) / one_piece;
+    if (rules_ & counts_pounds && pack == 50) pack = 1;
+    uchar weight[100] = "";
+    const double held = to_packages(variety, package.c_str(), weight);
+    if (pack <= 0 || double(pack) == held) return package;
+    std::string single = reinterpret_cast<char*>(weight);
+    single.erase(0, single.find('/') == single.npos ? 0 : single.find('/') + 1);
+    return pack >= 2 ? std::to_string(pack) + "/" + single : single;
+}
+
 void Ordering::take_pack(const Segment& s)
 {
     const Seed seed = seed_on(line_);
-    if (!seed.variety || rules_ & keeps_package || keeps_packs_) return;
-    i64 pack = figure(s[3].empty() ? s[2] : s[3]) / one_piece;
-    if (rules_ & counts_pounds && pack == 50) pack = 1;
-    const std::string before = text_in(order_, so::package, line_);
-    uchar weight[100] = "";
-    const double held = to_packages(seed.variety, before.c_str(), weight);
-    if (pack <= 0 || double(pack) == held) return;
-    std::string package = reinterpret_cast<char*>(weight);
-    package.erase(0, package.find('/') == package.npos ? 0 : package.find('/') + 1);
-    if (pack >= 2) package = std::to_string(pack) + "/" + package;
+    if (!seed.variety) return;
+    const std::string before = text_in(order_, so::package, line_), package = packed_as(seed.variety, before, &s);
+    if (package == before) return;
     const auto anew = [&](auto convert, auto value) {
         const auto single = convert(value, Measure{'U', before}, Measure{'E', before}).value_or(decltype(value){});
         return convert(single, Measure{'E', package}, Measure{'U', package}).value_or(decltype(value){});
@@ -403,7 +421,8 @@ void Ordering::split_by_store(const Segment& s)
     const std::string package = text_in(order_, so::package, line_);
     i64 rest = trade::quantity_in(fdget(order_, so::quantity, line_));
     for (size_t n = 4; n + 1 <= s.elements.size() && !s[n + 1].empty(); n += 2) {
-        const i64 wanted = figure(s[n + 1]), quantity = counted_in(seed, wanted, single(s[2], package), {'U', package});
+        const i64 wanted = figure(s[n + 1]),
+                  quantity = counted_in(seed, wanted, counted_as(s[2], package), {'U', package});
         put_quantity(line_, quantity);
         if (const DMA store = by_id(dbcur_, s[n].substr(0, 20))) rlput(order_, so::store, line_, store);
         rest -= quantity;
