@@ -96,12 +96,12 @@ void leave_rest_to_suspense(Journal& m)
     show_sums();
 }
 
-// A closed year leaves nothing on its accounts. A copy of its closing has what that had moved, which is no balance of
-// the next year.
-void empty_last_closing(const Journal& m)
+// A closed year leaves nothing on its accounts. What its closing had moved is no balance of theirs: neither of the next
+// year, on a copy, nor of its own, when work has come in late and the closing is done again.
+void empty_last_closing(Journal& m)
 {
     const Prompts& p = Journal::started()->pmt;
-    if (!keeps_balances() || m.block.record || !(btflag(text_of(p.p_FL)) & rec::gj::f_left_out)) return;
+    if (!keeps_balances() || !(btflag(text_of(p.p_FL)) & rec::gj::f_left_out) || change_refused(m)) return;
     for (u16 line = 1; line <= lines_used(); ++line)
         for (const u16 side : {p.p_DR, p.p_CR})
             if (!was_typed(side, line)) set_line(side, line, "");
