@@ -40,7 +40,7 @@ enum : i32 {  // fields of an order, in a message or on its way to the screen; f
     f_popup_text,
     // Who doesn't know these passes them over
     f_cycle = 201,  // of a standing order
-    f_part          // the line is a flower of the bouquet above it
+    f_part          // Y: the line is a flower of the bouquet above it
 };
 
 std::string new_id();

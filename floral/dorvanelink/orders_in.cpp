@@ -302,7 +302,10 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    const auto is_part = [&order](u16 line) { return !order.text(f_part, line).empty(); };
+    const auto is_part = [&order](u16 line) {  // of a broker who doesn't say so yet: what costs nothing
+        const std::string said = order.text(f_part, line), price = order.text(f_price, line);
+        return said.empty() ? !price.empty() && sbtof(price.c_str()) == 0 : said == "Y";
+    };
     const u16 codes = desk.labelled("KT");
     u16 flowers = 0;  // of the bouquet above, which the next lines list
     for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {

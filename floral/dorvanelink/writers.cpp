@@ -217,7 +217,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
                                           {f_cross_dock, from.cross_dock}})
             fdputf(fields, field, line, id_of(dbcur, name).c_str());
         fdputf(fields, f_freight, line, from.agreed.c_str());
-        if (from.is_part) fdputf(fields, f_part, line, "Y");
+        fdputf(fields, f_part, line, from.is_part ? "Y" : "N");
     }
     expect_answer(record);
     return post_fields(dbcur, order, message::k_order, fields, "B", "P") && rcwrtd(dbcur, record.release());
