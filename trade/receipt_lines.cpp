@@ -156,7 +156,7 @@ void drop_line(Posted& m, u16 line)
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
     SharedBelow{m, line};
-    if (was_credit) share_left(m);
+    if (was_credit || (!m.block.record && !rlget(nullptr, b.pmt.p_SI, line))) share_left(m);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
