@@ -1098,18 +1098,27 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
         if (const auto lot = lots.find(before[i].seed.lot); !known[i] && lot != lots.end())
             lot->second = lot->second - Heap{before[i].done.quantity, before[i].done.worth};
     for (SeedMove* const is : others) {
-        if (is->quantity >= 0 || is->posted) continue;
+        if (!is->quantity || is->posted) continue;
+        const bool comes_back = is->quantity > 0;
         const SeedMove* const was = find([&](const SeedMove& one) {
-            return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity < 0;
+            return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity &&
+                   (one.done.quantity > 0) == comes_back;
         });
-        const std::optional<i64> quantity = converted(is->seed, -is->quantity, is->measure, {});
-        if (!quantity || (was && is->quantity == was->quantity)) continue;
+        const std::optional<i64> quantity = converted(is->seed, std::abs(is->quantity), is->measure, {});
+        if (!quantity || (comes_back && !was)) continue;
+        Heap& there = lots[is->seed.lot];
+        if (comes_back) {
+            const Worth cost = part_of(was->done.worth, *quantity, was->done.quantity);
+            is->posted = sum(cost);
+            std::ranges::copy(cost, std::begin(is->shares));
+            there = there + Heap{*quantity, cost};
+            continue;
+        }
         std::optional<Worth> cost;
         if (was)
             cost = runs.cost_had_it_taken(*was, *quantity);
         else if (!before.empty())
             cost = runs_without.cost_had_it_named(is->seed, *quantity, before.front());
-        Heap& there = lots[is->seed.lot];
         if (!cost) cost = cost_of_more(runs, is->seed, *quantity, there);
         there = there - Heap{*quantity, cost ? *cost : part_of(there.worth, *quantity, there.quantity)};
         if (!cost) continue;
@@ -1147,7 +1156,7 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         if (line.seed.variety) line.done.worth = line.done.worth + later_cost(dbcur, line);
     for (SeedMove& line : back) {
         const std::optional<i64> own =
-            line.quantity > 0 ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
+            line.quantity > 0 && !line.posted ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
         if (!own) continue;
         std::optional<Worth> cost = cost_when_sold(dbcur, sold, line.seed, *own);
         CostRuns runs(dbcur);

@@ -204,8 +204,8 @@ const SeedMove* left_with_later_cost(u16 dbcur, std::span<const SeedMove> before
 // Journal documents by which a bill or process has changed what seed of closed books costs: " - J1003, J1004".
 std::string later_documents(u16 dbcur, MMD* document);
 
-// Lines on which another quantity is typed by now cost what they would have from the beginning, whatever the lot has come
-// to cost since.
+// Lines on which another quantity or place is typed by now cost what they would have from the beginning, whatever the lot
+// has come to cost since. What came back does so at what it cost then.
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now);
 // What comes back costs what it left at, where its invoice is known. Else it costs what its lot does; a new one, what such
 // seed usually does.
