@@ -155,8 +155,8 @@ void drop_line(Posted& m, u16 line)
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
-    SharedBelow{m, line};
-    if (was_credit || (!m.block.record && !rlget(nullptr, b.pmt.p_SI, line))) share_left(m);
+    note_gone(b.pmt.p_AM, line);
+    if (was_credit || !m.block.record) share_left(m);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
@@ -611,7 +611,8 @@ void share_left(Posted& m, u16 above)
     if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
     const auto share = [&](u16 line, bool is_more) {
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line)) return;
+        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line) || is_gone(p.p_AM, line))
+            return;
         if (is_more ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
             apply_anew(m, invoice, line);
     };
