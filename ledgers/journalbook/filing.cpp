@@ -208,7 +208,7 @@ bool map_lines(Journal& m, JournalMap& map)
             get_gl_bal(0, 0, account.gl, 0, 0, day, &balance, &other);
             amount -= balance;
         }
-        if (amount || (account.gl && !to_balance)) keep_number(m.block.record, line, map.add(amount, account));
+        if (amount || account.gl) keep_number(m.block.record, line, map.add(amount, account));
     }
     if (!map.sum()) return true;
     GL suspense{};  // takes what the wanted balances leave over
