@@ -82,11 +82,14 @@ void balance(Journal& m, u16 current)
 }
 
 // Who types first what was counted in the till, and then that it is the balance, has an amount against it on the last
-// line: no account is to have that.
+// line: no account is to have that. Behind it may stand accounts that are to come to 0, as those that are new since the
+// last closing.
 void leave_rest_to_suspense(Journal& m)
 {
     const Prompts& p = Journal::started()->pmt;
-    const u16 line = lines_used(), side = cents_at(p.p_DR, line) ? p.p_DR : p.p_CR;
+    u16 line = lines_used();
+    while (line > 1 && !has_amount(line)) --line;
+    const u16 side = cents_at(p.p_DR, line) ? p.p_DR : p.p_CR;
     const Sides all = sums(line, 0);  // on file nobody knows who has said it, but it is what the others lacked
     if (!keeps_balances() || !has_amount(line) || !is_proposal(side, line, all.debit == all.credit)) return;
     if (change_refused(m)) return;
