@@ -348,7 +348,8 @@ void Process::show_value_taken(u16 line) const
     if (seed::is_as_much(now[0], was)) now[0].posted = seed::sum(was.done.worth);
     if (!now[0].posted) return;
     put_value(in, line, -*now[0].posted);
-    if (typed[line - 1u].seed.lot == was.seed.lot) return;
+    const bool is_as_filed = number_at(in.cost, line) == s8btd(fdget(own_.record, rec::process::in_cost, line));
+    if (typed[line - 1u].seed.lot == was.seed.lot && is_as_filed) return;
     put_number(in.cost, line, price_of_one(-*now[0].posted, Quantity(number_at(in.quantity, line))));
     note_proposed(at(in.cost), line);
 }
