@@ -38,6 +38,10 @@ Record PricedLines::item_at(u16 line) const
 // ---- Prices and amounts
 
 Quantity PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
+Quantity PricedLines::priced_for(u16 line) const
+{
+    return is_blank(text_of(c_.p_QO, line)) ? counted(line) : quantity_in(text_of(c_.p_QO, line));
+}
 UnitPrice PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, line); }
 void PricedLines::put_price(u16 line, UnitPrice price, ctext zero) { document::put_price(c_.p_UP, line, price, zero); }
 
@@ -192,7 +196,7 @@ void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
 void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 {
     if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
-    const Quantity quantity = quantity_in(text_of(c_.p_QO, line));
+    const Quantity quantity = priced_for(line);
     const PriceAnswer answer = answer_for(line, item, quantity);
     if (answer.is_special && is_new) message(MSGF_TIMED | MSGF_NOTE, "Using Special Price for this customer.");
     if (answer.level != text_in(nullptr, c_.p_PC, line)) {
@@ -312,22 +316,21 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 bool PricedLines::bears_own_price(u16 line) const
 {
     const Record item = was_typed(c_.p_PC, line) ? item_at(line) : Record();
-    return item && bears_price(line, answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price);
+    return item && bears_price(line, answer_for(line, item, priced_for(line)).price);
 }
 
 bool PricedLines::has_usual_price(u16 line) const
 {
     const Record item = item_at(line);
     if (!item) return false;
-    return bears_price(line,
-                       answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).price);
+    return bears_price(line, answer_for(line, item, priced_for(line), ctext(terms_.price_level)).price);
 }
 
 std::optional<std::string> PricedLines::usual_level(u16 line) const
 {
     const Record item = item_at(line);
     if (!item) return {};
-    return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).level;
+    return answer_for(line, item, priced_for(line), ctext(terms_.price_level)).level;
 }
 
 void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
@@ -732,9 +735,7 @@ PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
 {
     UsualPrices usual;
     const Keep counted(groups_, &usual.groups);
-    const auto price_of = [this](u16 line, MMD* item) {
-        return answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price;
-    };
+    const auto price_of = [this](u16 line, MMD* item) { return answer_for(line, item, priced_for(line)).price; };
     if (const Record item = item_at(changing)) usual.of_lines[changing] = price_of(changing, item);
     for (u16 line = 1; are_priced_together() && !usual.groups && line <= lines(); ++line)
         if (const Record item = item_at(line)) price_of(line, item);  // adds up what all of them sell
@@ -753,7 +754,7 @@ void PricedLines::follow_prices(UsualPrices& before, Sold now, u16 first_new, u1
         if (!item) continue;
         const auto answer_by = [&](SoldGroups& sold) {
             const Keep counted(groups_, &sold);
-            return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)));
+            return answer_for(line, item, priced_for(line));
         };
         const PriceAnswer answer = answer_by(groups);
         if (bears_price(line, answer.price) || is_agreed(line, now)) continue;

@@ -94,6 +94,7 @@ public:
 protected:
     // What a program's lines have of their own.
     virtual Quantity counted(u16 line) const;                   // how many the amount is for
+    Quantity priced_for(u16 line) const;                        // ordered, or only shipped: who takes more pays less
     virtual i64 in_stock(MMD* item) const;                      // that this document could sell
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
     virtual std::string words_for(MMD* item, u16 line) const;   // its description

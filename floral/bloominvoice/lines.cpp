@@ -284,8 +284,12 @@ void Invoice::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO || column == p_.p_ND) supply.hold_to_certificate(column, line);
     if (column == p_.p_QO) return take_ordered(line);
-    if (column == p_.p_ND && own_.sells_seed && is_blank(text_of(p_.p_QO, line)))  // then that is what its price is for
-        follow_seed_quantity(line, decimals_in(pws->G_old_kout));
+    if (column == p_.p_ND && is_blank(text_of(p_.p_QO, line))) {  // then that is what its price is for
+        if (own_.sells_seed)
+            follow_seed_quantity(line, decimals_in(pws->G_old_kout));
+        else
+            follow_quantity(line, quantity_in(pws->G_old_kout), counted(line));
+    }
     if (column == p_.p_ND) return take_shipped(line);
     if ((column == p_.p_UP || column == p_.p_XP) && on_screen(p_.p_DP))  // what was given off is in what is agreed now
         for (const u16 discount : {p_.p_UD, p_.p_DP}) set_line(discount, line, "");
