@@ -68,7 +68,7 @@ public:
 
     document::Counter counter() const override { return {"si", "si"}; }
     void show_total() override;
-    void enter_line();  // a column of the lines, or the date of the invoice
+    void enter_line();  // a column of the lines, or the date of one invoice or of all
     void enter_wanted_item();
 
 private:
@@ -98,6 +98,7 @@ private:
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer&) override;
     bool is_agreed(u16, Sold) const override { return true; }
 
+    void date_listed();
     void read_customer();
     trade::SalesTotals totals();
     void put_picked_totals(Picked& picked);

@@ -226,9 +226,23 @@ void Selection::order_opened()
         if (lacks_part(line)) choose_parts(line);
 }
 
+// Another date above the list is for all orders that had the former one, as another first number is.
+void Selection::date_listed()
+{
+    const u16 before = dttos(pws->G_old_kout);
+    const std::string now = text_in(nullptr, p_.p_DI);
+    for (u16 number = 1; number <= own_.count; ++number) {
+        if (dttos(text_of(p_.p_LD, number)) != before) continue;
+        fdput(nullptr, f_date, number, now.c_str());
+        set_line(p_.p_LD, number, now.c_str());
+        if (number == own_.at) set(p_.p_DT, now.c_str());
+    }
+}
+
 void Selection::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (column == p_.p_DI) return date_listed();
     if (!own_.at) return;
     if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
     if (only_moves_lines(pws)) return show_total();
