@@ -129,9 +129,15 @@ void HayBill::enter_number()
     });
 }
 
+bool HayBill::is_sum_agreed(u16 line, i64 pounds) const
+{
+    return was_typed(columns_.p_AM, line) || (cents_at(columns_.p_AM, line) && !pounds);
+}
+
 bool HayBill::is_agreed(u16 price, u16 line, i64 of_stack) const
 {
-    return was_typed(price, line) || was_typed(columns_.p_AM, line) || cents_at(price, line) != of_stack;
+    return was_typed(price, line) || is_sum_agreed(line, cents_at(columns_.p_QR, line)) ||
+           cents_at(price, line) != of_stack;
 }
 
 void HayBill::take_sign(u16 column, u16 price, u16 line) const

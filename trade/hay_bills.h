@@ -69,6 +69,9 @@ protected:
     virtual std::vector<DMA> named() const = 0;  // on the screen, whose parts it is about
     virtual void terms_changed() {}
 
+    // A sum that was typed stands, whatever the hay weighs, until somebody types a price. Of hay that nobody had weighed, as
+    // of bales that were bought by the piece, there is no other, also on file.
+    bool is_sum_agreed(u16 line, i64 pounds) const;
     // What somebody has said that hay costs, now or when it was filed, is no price of the stack it came from.
     bool is_agreed(u16 price, u16 line, i64 of_stack) const;
     void take_sign(u16 column, u16 price, u16 line) const;  // of its pounds, for a sum that is typed without one

@@ -57,7 +57,7 @@ void HayPurchase::enter_stack()
     if (entry != Entry::chosen || !stack) return;
     if (rlget(nullptr, p_.p_IN, line) == rlget(nullptr, p_.p_TS, line))
         message(MSGF_TIMED, "This hay stays in its stack. \"To\" is another one, or empty.");
-    const bool has_price = !is_blank(text_of(p_.p_CT, line));
+    const bool has_price = !is_blank(text_of(p_.p_CT, line)) || cents_at(p_.p_AM, line);
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
     if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before)))))
@@ -118,9 +118,9 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
     if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
     if (column == p_.p_CT) set_line(p_.p_AM, line, "");
-    // A sum that was typed stands, whatever the hay weighs, until somebody types a price.
     const bool weighs = column == p_.p_QR || column == p_.p_TO;
-    if (column == p_.p_AM || (weighs && was_typed(p_.p_AM, line))) {
+    if (column == p_.p_AM || (weighs && is_sum_agreed(line, s8btd(pws->G_old_kout)))) {
+        note_typed(p_.p_AM, line);
         take_sign(column, p_.p_CT, line);
         follow_amount(line);
     } else if (weighs || column == p_.p_CT)
