@@ -1216,9 +1216,25 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
         if (!taking.is_void) taking.quantity = -was->done.quantity, taking.has = cost_of(*was);
         takings[at] = &taking;
     }
+    // What is another lot's by now isn't among them any more. Others lacked seed for it all the same.
+    std::vector<size_t> gone;
+    for (const SeedMove& was : before) {
+        const bool is_there = std::ranges::any_of(own.takers, [&](const Taker& one) {
+            return one.taking.document == filed_ && one.move->of.line == was.of.line;
+        });
+        if (is_there || was.done.quantity >= 0) continue;
+        const Taking& taking = former.emplace_back(
+            Taking{.quantity = -was.done.quantity, .has = cost_of(was), .document = filed_, .filed = filed_});
+        const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->filed > filed_; });
+        gone.push_back(size_t(since - takings.begin()));
+        takings.insert(since, &taking);
+        first = std::min(first, gone.back());
+    }
     own.before = costs_of(came, takings);
+    const bool was_short = is_short_since(own.before, first);
+    for (size_t at = gone.size(); at > 0; --at) own.before.erase(own.before.begin() + i64(gone[at - 1]));
     own.is_taken_anew = false;
-    if (has_only_cost(dbcur_, seed) || is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
+    if (has_only_cost(dbcur_, seed) || was_short || is_short_since(now, first)) run(seed);
 }
 
 bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now)
