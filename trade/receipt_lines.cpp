@@ -120,7 +120,7 @@ bool is_money_said(const Prompts& p, u16 line)
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 void share_received(Posted& m);
-void share_left(Posted& m, u16 above = 0);
+void share_left(Posted& m);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -302,11 +302,8 @@ void Receipt::enter_amount()
         money.from_net();
     discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    const bool is_document = rlget(nullptr, p_.p_SI, line);
-    const i64 paid = cents_at(p_.p_AM, line);
-    const bool is_left_out = is_document && !paid;  // it would get all back
-    if (!block.record && cents_at(p_.p_RA, 0) >= 0 && !is_left_out)
-        share_left(*this, is_document && paid > 0 ? line : u16(0));
+    if (!cents_at(p_.p_AM, line)) note_gone(p_.p_AM, line);  // else it would get back what it leaves
+    if (!block.record) share_left(*this);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
@@ -613,22 +610,22 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
 }
 
 // What is left of the money is for invoices that had got too little, the first ones first. Once it is less, the last ones
-// get less, but none above an invoice that gets more now. What somebody has said is paid stays.
-void share_left(Posted& m, u16 above)
+// get less. What somebody has said is paid stays.
+void share_left(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
-    if (!Receipt::started()->fixed_cr_amount || is_unclear) return;
+    if (!Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0 || is_unclear) return;
     const auto share = [&](u16 line, bool is_more) {
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!invoice || invoice.purchase || invoice.is_memo() || is_money_said(p, line) || is_gone(p.p_AM, line))
-            return;
+        const bool is_said = is_money_said(p, line) || is_gone(p.p_AM, line);
+        if (!invoice || invoice.purchase || invoice.is_memo() || is_said) return;
         if (is_more ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
             apply_anew(m, invoice, line);
     };
     const u16 last = rllin(nullptr, p.p_SI);
     for (u16 line = 1; line <= last && money_left(m, p, 0) > 0; ++line) share(line, true);
-    for (u16 line = last; line > above && money_left(m, p, 0) < 0; --line) share(line, false);
+    for (u16 line = last; line && money_left(m, p, 0) < 0; --line) share(line, false);
 }
 
 // As the terms have it, or none because too little had come.
