@@ -1105,20 +1105,22 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
                    (one.done.quantity > 0) == comes_back;
         });
         const std::optional<i64> quantity = converted(is->seed, std::abs(is->quantity), is->measure, {});
-        if (!quantity || (comes_back && !was)) continue;
+        if (!quantity) continue;
         Heap& there = lots[is->seed.lot];
-        if (comes_back) {
-            const Worth cost = part_of(was->done.worth, *quantity, was->done.quantity);
-            is->posted = sum(cost);
-            std::ranges::copy(cost, std::begin(is->shares));
-            there = there + Heap{*quantity, cost};
-            continue;
-        }
         std::optional<Worth> cost;
-        if (was)
+        if (was && comes_back)
+            cost = part_of(was->done.worth, *quantity, was->done.quantity);
+        else if (was)
             cost = runs.cost_had_it_taken(*was, *quantity);
         else if (!before.empty())
             cost = runs_without.cost_had_it_named(is->seed, *quantity, before.front());
+        if (comes_back) {
+            if (!cost) continue;
+            is->posted = sum(*cost);
+            std::ranges::copy(*cost, std::begin(is->shares));
+            there = there + Heap{*quantity, *cost};
+            continue;
+        }
         if (!cost) cost = cost_of_more(runs, is->seed, *quantity, there);
         there = there - Heap{*quantity, cost ? *cost : part_of(there.worth, *quantity, there.quantity)};
         if (!cost) continue;
