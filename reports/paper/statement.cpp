@@ -292,13 +292,25 @@ static DMA name_in(DMA address, i16 place)
     return name ? *name : 0;
 }
 
+// Who is limited to his own sales reads what his customers owe, and what others do for what he has sold them.
+static bool is_owed_to_others(DMA name, DMA document)
+{
+    if (!limits_sales()) return false;
+    const u16 dbcur = get_thread_dbcur();
+    const Record owner(rcred(dbcur, name));
+    const DMA customer = owner ? rlget(owner, rec::name::customer, 1) : 0;
+    if (customer && may_see(customer)) return false;
+    return !Record(rcredf(dbcur, document, gbl->sifile[dbcur])) || !may_see(document);
+}
+
 i64 owed_part(i16 by_us, DMA address, i16 place, u16 day)
 {
     statement = {{}, day, name_in(address, place), by_us != 0};
     if (!statement.name) return 0;
     AccountTypes types(get_thread_dbcur());
     add_entry(types, address);
-    return owed_cents(0, 2);
+    const i64 open = owed_cents(0, 2);
+    return open && !by_us && is_owed_to_others(statement.name, entry_document(address)) ? 0 : open;
 }
 
 i64 owed_entry(i16 by_us, DMA address, u16 day) { return owed_part(by_us, address, 1, day); }
