@@ -91,6 +91,7 @@ void HayPurchase::follow_amount(u16 line)
     if (!price) set_line(p_.p_AM, line, "");
     put_cents(p_.p_UP, line, price);
     put_cents(p_.p_CT, line, price ? share(amount, pounds_a_ton, pounds) : 0);
+    note_proposed(p_.p_CT, line);  // passed by Enter, a typed one would make the sum follow it
 }
 
 void HayPurchase::show_hauling(u16 line)
