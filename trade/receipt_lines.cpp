@@ -1,4 +1,9 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
+//
+// Money that came goes to the invoices in their order. What somebody has said of one (is_money_said) stays; the others
+// share the rest anew when the received amount is typed (share_received), when another line takes more or less of it
+// (share_left), or when a line above them gets another invoice or discount (SharedBelow). On file nobody knows any more
+// what was said: there the last ones bear it (share_on_file). What no line takes stands as "Unapplied" (balance_lines).
 #include <cmath>
 #include <map>
 #include "receipts.h"
