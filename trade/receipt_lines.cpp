@@ -125,7 +125,6 @@ bool is_money_said(const Prompts& p, u16 line)
 
 void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 void share_received(Posted& m);
-void share_left(Posted& m);
 
 // The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
 class SharedBelow
@@ -614,6 +613,8 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     take_back_money(m, invoice, line);
 }
 
+}  // namespace
+
 // What is left of the money is for invoices that had got too little, the first ones first. Once it is less, the last ones
 // get less. What somebody has said is paid stays.
 void share_left(Posted& m)
@@ -632,6 +633,9 @@ void share_left(Posted& m)
     for (u16 line = 1; line <= last && money_left(m, p, 0) > 0; ++line) share(line, true);
     for (u16 line = last; line && money_left(m, p, 0) < 0; --line) share(line, false);
 }
+
+namespace
+{
 
 // As the terms have it, or none because too little had come.
 bool has_usual_discount(const Posted& m, const Invoice& invoice, u16 line)

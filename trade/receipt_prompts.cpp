@@ -153,6 +153,10 @@ void Receipt::enter_account()
         const bool is_owed = type & rec::gl::f_receivable;
         if (!is_owed) lead_accounts(payments(), p_.p_SK, line, before, own_.Rglcustgross = account);
         keep_typed_income(line, is_owed ? 0 : account.gl);
+        if (!block.record) {  // what was sold takes its part of the money
+            share_left(*this);
+            update_unapplied_line(*this);
+        }
     }
     if (prompt_number != p_.p_CC) return;
     if (!block.record) own_.glcash = account;  // of the next receipt, too

@@ -154,6 +154,7 @@ bool drop_balance(Posted& m, i64 owed);            // when it does
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
 void update_unapplied_line(Posted& m, bool at_filing = false);
+void share_left(Posted& m);  // a line takes more of the money now, or less: that is for invoices nobody has said it of
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
 // Money that the customer has here already, or what he took off for damage, pays beside what came. What was applied
