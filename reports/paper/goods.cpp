@@ -507,6 +507,10 @@ i16 limits_sales()
 i16 may_see(DMA document)
 {
     const u16 dbcur = get_thread_dbcur();
+    if (const Record name(rcredf(dbcur, document, KRT_get_global()->namefile[dbcur])); name) {
+        const DMA customer = rlget(name, rec::name::customer, 1);
+        return !customer || may_see(customer);
+    }
     if (const Record customer(rcredf(dbcur, document, rec::ar::file)); customer) {
         const Record company(rcone(dbcur, rec::one::company));
         return !sees_own_sales_only(company, rights::customers) ||

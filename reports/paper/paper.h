@@ -52,7 +52,7 @@ const char* document_name(DMA document);
 const char* document_number(DMA document);
 const char* document_word(DMA document);  // the name without its number
 i16 is_void(DMA document);
-i16 may_see(DMA document);  // or customer: a salesman who is limited to his own sales
+i16 may_see(DMA document);  // or customer, or his name: a salesman who is limited to his own sales
 i16 limits_sales();
 i16 is_asked_for(DMA document);  // by the screen that opened the form
 i16 lines_of(DMA document);

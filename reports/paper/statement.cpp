@@ -295,11 +295,8 @@ static DMA name_in(DMA address, i16 place)
 // Who is limited to his own sales reads what his customers owe, and what others do for what he has sold them.
 static bool is_owed_to_others(DMA name, DMA document)
 {
-    if (!limits_sales()) return false;
+    if (!limits_sales() || may_see(name)) return false;
     const u16 dbcur = get_thread_dbcur();
-    const Record owner(rcred(dbcur, name));
-    const DMA customer = owner ? rlget(owner, rec::name::customer, 1) : 0;
-    if (customer && may_see(customer)) return false;
     return !Record(rcredf(dbcur, document, gbl->sifile[dbcur])) || !may_see(document);
 }
 
