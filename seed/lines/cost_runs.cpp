@@ -1022,7 +1022,9 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     const Record document(rcred(dbcur_, in_place_of.of.document)), lot(rcredf(dbcur_, seed.lot, rec::lot::file));
     if (!document || !lot) return {};
     const Told told = told_of(dbcur_, in_place_of, document);
-    if (fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits) return {};  // it takes all that there is
+    const bool comes_back = quantity < 0;
+    if (!comes_back && fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits)
+        return {};  // it takes all that there is
     const Taking own{.quantity = quantity, .document = in_place_of.of.document, .filed = told.filed};
     const Stock& from = stock(seed);
     std::vector<const Taking*> takings = takings_of(from);
@@ -1030,6 +1032,7 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     const size_t at = size_t(since - takings.begin());
     takings.insert(since, &own);
     const Bears bears = costs_of(with_money(from.came, from.money), takings)[at];
+    if (comes_back) return bears.is_known() && sum(bears.all()) > 0 ? std::optional(bears.all()) : std::nullopt;
     const Worth today = part_of(::worth_of(dbcur_, lot), quantity, fixget<i64>(lot, rec::lot::on_hand));
     // But for rounding it costs the same today: then that is what it had cost when it was typed first.
     if (bears.missing || std::abs(sum(bears.worth - today)) <= rounding(quantity)) return {};
@@ -1113,7 +1116,7 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
         else if (was)
             cost = runs.cost_had_it_taken(*was, *quantity);
         else if (!before.empty())
-            cost = runs_without.cost_had_it_named(is->seed, *quantity, before.front());
+            cost = runs_without.cost_had_it_named(is->seed, comes_back ? -*quantity : *quantity, before.front());
         if (comes_back) {
             if (!cost) continue;
             is->posted = sum(*cost);

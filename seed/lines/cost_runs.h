@@ -54,7 +54,7 @@ public:
     Came came_to(const Seed& seed, const Worth& such = {});
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
-    // The same of a lot that was named since, in place of another one.
+    // The same of a lot that was named since, in place of another one. Below 0: what comes back.
     std::optional<Worth> cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of);
     // What comes back of a sale, while others lack seed of that lot.
     std::optional<Worth> cost_while_short(const Seed& seed, i64 quantity, DMA sold);
