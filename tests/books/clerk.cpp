@@ -43,7 +43,7 @@ extern "C" {
 {
     // Also of who files in the background: where periods are strict, they are so for everybody.
     if (Right{area, function} == rights::closed_periods) return false;
-    return !answers.may || answers.may(area, function, bits);
+    return answers.may ? answers.may(area, function, bits) : bits != RIGHT_LIMITED;
 }
 
 // A list is read to its end; the first row is taken, or the one wanted.

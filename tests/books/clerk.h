@@ -10,7 +10,7 @@ struct Answers {                     // of the person at the keyboard
     std::string told;                // all messages and questions since the last one was emptied
     char ending = 'V';               // void, unvoid or delete
     std::function<bool()> says_yes;  // null = always
-    std::function<bool(u32 area, int function, int bits)> may;  // rights; null = all
+    std::function<bool(u32 area, int function, int bits)> may;  // rights; null = all, also to others' customers
     std::vector<std::pair<DMA, std::string>> rows;              // of the last list
     size_t row = 0;                                             // that is taken; beyond the last = none
 };
