@@ -1,6 +1,7 @@
 // An order that its user has copied from the page of an order exchange is typed into the empty sales order in front of
 // him. He looks at it and files it.
 #include "../../document/kept.h"
+#include "../../trade/priced_lines.h"
 #include "order_page.h"
 #include "partners.h"
 #include "plain_text.h"
@@ -210,9 +211,13 @@ enum : u16 {
     p_REFERENCE = 23,
     p_ROUTING = 25,
     p_CARRIER,
+    p_NOTE = 34,
     p_ITEM = 38,
     p_QUANTITY = 42,
-    p_WORDS = 44
+    p_WORDS = 44,
+    p_FREIGHT = 70,
+    p_AGREED,
+    p_OURS
 };
 
 // An order that is half typed, or changed and not filed, stays as it is.
@@ -224,6 +229,39 @@ bool is_free(const Desk& desk)
            desk.text(p_WORDS).empty();
 }
 
+// What a page never tells, and a clerk has typed: it stays with its item when the order comes again.
+constexpr std::array<u16, 4> typed_columns = {p_WORDS, p_FREIGHT, p_AGREED, p_OURS};
+struct TypedLine {
+    DMA item;  // 0: none, or it is a flower of a bouquet
+    std::array<std::string, typed_columns.size()> texts;
+};
+
+std::vector<TypedLine> typed_lines(const Desk& desk)
+{
+    std::vector<TypedLine> lines(fdlin(nullptr, p_QUANTITY));
+    const u16 codes = desk.labelled("KT");
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        TypedLine& one = lines[line - 1u];
+        one.item = trade::is_kit_part(uchar(desk.text(codes, line)[0])) ? 0 : desk.link(p_ITEM, line);
+        for (size_t n = 0; n < typed_columns.size(); ++n) one.texts[n] = desk.text(typed_columns[n], line);
+    }
+    return lines;
+}
+
+void put_back(Desk& desk, std::vector<TypedLine> before)
+{
+    const std::vector<TypedLine> now = typed_lines(desk);
+    for (u16 line = 1; line <= now.size(); ++line) {
+        const TypedLine& one = now[line - 1u];
+        const auto known = std::ranges::find(before, one.item, &TypedLine::item);
+        if (!one.item || known == before.end()) continue;
+        for (size_t n = 0; n < typed_columns.size(); ++n)
+            if (!known->texts[n].empty() && known->texts[n] != one.texts[n])
+                desk.enter(typed_columns[n], line, known->texts[n].c_str());
+        known->item = 0;
+    }
+}
+
 void type_order(Desk& desk, const Arrived& order)
 {
     desk.press(KEY_CLEAR);
@@ -233,7 +271,10 @@ void type_order(Desk& desk, const Arrived& order)
         {p_REFERENCE, f_reference}, {p_CARRIER, f_carrier},           {p_ARRIVES, f_arrives}};
     for (const auto& [at, field] : header)
         if (const std::string value = order.text(field); !value.empty()) desk.enter(at, 1, value.c_str());
+    fdput(order.fields, f_notes, 0, std::string(ctext(fdget(nullptr, p_NOTE, 0)).whole()).c_str());
+    const std::vector<TypedLine> before = typed_lines(desk);
     enter_lines(desk, order);
+    put_back(desk, before);
 }
 
 struct Copied {  // of the station's thread alone
