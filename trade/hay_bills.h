@@ -74,7 +74,8 @@ protected:
     bool is_sum_agreed(u16 line, i64 pounds) const;
     // What somebody has said that hay costs, now or when it was filed, is no price of the stack it came from.
     bool is_agreed(u16 price, u16 line, i64 of_stack) const;
-    void take_sign(u16 column, u16 price, u16 line) const;  // of its pounds, for a sum that is typed without one
+    // Of its pounds, or of the bales that nobody has weighed, for a sum that is typed without one.
+    void take_sign(u16 column, u16 price, u16 bales, u16 line) const;
     bool is_paid_at_once() const { return bill_.gblterms.terms_flags & TERMS_CASH; }
     void take_terms(ctext terms);
     BillHead head() const { return {columns_.p_VI, columns_.p_NM}; }

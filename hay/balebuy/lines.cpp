@@ -122,7 +122,7 @@ void HayPurchase::typed(u16 column, u16 line)
     const bool weighs = column == p_.p_QR || column == p_.p_TO;
     if (column == p_.p_AM || (weighs && is_sum_agreed(line, s8btd(pws->G_old_kout)))) {
         note_typed(p_.p_AM, line);
-        take_sign(column, p_.p_CT, line);
+        take_sign(column, p_.p_CT, p_.p_BA, line);
         follow_amount(line);
     } else if (weighs || column == p_.p_CT)
         price_line(line);

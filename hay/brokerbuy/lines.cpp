@@ -168,7 +168,7 @@ void Purchase::typed(u16 column, u16 line)
     const bool weighs_anew = column == p_.p_QR || by_the_bale;
     if (column == p_.p_AM || (weighs_anew && is_sum_agreed(line, weight_before))) {
         note_typed(p_.p_AM, line);
-        take_sign(column, p_.p_UP, line);
+        take_sign(column, p_.p_UP, p_.p_BR, line);
         if (const i64 weight = cents_at(p_.p_QR, line))
             put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), weight));
         note_proposed(p_.p_UP, line);
