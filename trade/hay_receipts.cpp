@@ -36,7 +36,7 @@ u16 HayReceipt::line_for_rest(i64 missing) const
     const bool is_amount = pws->G_prompt >= run.first && pws->G_prompt <= run.last && pws->G_prompt != p_.p_SI;
     const u16 current = is_amount ? pws->G_fldlin : u16(0);
     const auto is_rest = [&](u16 line) {  // which is income as long as nobody is named
-        return (keeps_money(*this, line) && !pays_beside(line)) ||
+        return is_left_over(*this, line) ||
                (!rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0);
     };
     for (u16 line = line_count(run); line; --line)
@@ -103,7 +103,7 @@ bool HayReceipt::is_overspent() const
 {
     if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;
     for (u16 line = 1; line <= line_count(p_.lines()); ++line)
-        if (cents_at(p_.p_NA, line) < 0 && keeps_money(*this, line) && !pays_beside(line)) return true;
+        if (cents_at(p_.p_NA, line) < 0 && is_left_over(*this, line)) return true;
     return false;
 }
 

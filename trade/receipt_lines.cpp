@@ -44,8 +44,7 @@ bool is_for_customers(const Posted& m, DMA account)
 bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
 {
     const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
-    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1) &&
-           !pays_beside(1);
+    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && is_left_over(m, 1);
 }
 
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
@@ -53,8 +52,7 @@ i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
     for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
-        if (line != except && cents_at(p.p_NA, line) && (!keeps_money(m, line) || pays_beside(line)))
-            left -= cents_at(p.p_NA, line);
+        if (line != except && cents_at(p.p_NA, line) && !is_left_over(m, line)) left -= cents_at(p.p_NA, line);
     return left;
 }
 
@@ -184,12 +182,13 @@ bool keeps_money(const Posted& m, u16 line)
     return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
-bool pays_beside(u16 line)
+bool is_left_over(const Posted& m, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool is_filed_rest = !was_typed(p.p_AM, line) && cmpb(text_of(p.p_DS, line), unapplied) == 0;
     const bool is_rest = was_proposed(p.p_AM, line) || is_filed_rest;
-    return !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0 && !rlget(nullptr, p.p_SI, line);
+    const bool pays_beside = !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0;
+    return keeps_money(m, line) && !pays_beside;
 }
 
 void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
@@ -252,7 +251,7 @@ bool Receipt::is_overspent() const
     const Posted& m = *this;
     const i64 rest = cents_at(p_.p_NA, 1);
     if (rest >= 0 || rest >= cents_at(p_.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p_) || (own_.fixed_cr_amount && keeps_money(m, 1) && !pays_beside(1));
+    return is_unapplied_line(p_) || (own_.fixed_cr_amount && is_left_over(m, 1));
 }
 
 void Receipt::did_it_change()
@@ -305,8 +304,10 @@ void Receipt::enter_amount()
     else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
     discount_credits(line);
-    if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    if (!cents_at(p_.p_AM, line)) note_gone(p_.p_AM, line);  // else it would get back what it leaves
+    if (cents_at(p_.p_AM, line))
+        give_account(*this, line);
+    else
+        note_gone(p_.p_AM, line);  // or it would get back what it leaves
     if (!block.record) share_left(*this);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));

@@ -157,9 +157,9 @@ void update_unapplied_line(Posted& m, bool at_filing = false);
 void share_left(Posted& m);  // a line takes more of the money now, or less: that is for invoices nobody has said it of
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
-// Money that the customer has here already, or what he took off for damage, pays beside what came. What was applied
-// beyond that pays nothing.
-bool pays_beside(u16 line);
+// Such money that came now. What the customer has here already, or took off for damage, pays beside that. What was
+// applied beyond what came pays nothing.
+bool is_left_over(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(const Posted& m);
