@@ -76,12 +76,11 @@ bool Invoice::move_seed()
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
     if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
+    if (!is_back_ && !seed::move_later_costs(dbcur, seed_before_, seed_)) return false;
     if ((is_back_ || !sold_before.empty()) &&
         !(rcwrt(dbcur, invoice) && seed::share_missing(dbcur, invoice, sold_before, seed_)))
         return false;
-    if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
-                   : seed::move_later_costs(dbcur, seed_before_, seed_)))
-        return false;
+    if (is_back_ && !seed::take_later_costs(dbcur, invoice, false)) return false;
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);
     if (now) rlput(invoice, rec::item_si::order, 1, now);
