@@ -143,8 +143,9 @@ bool HayBill::is_agreed(u16 price, u16 line, i64 of_stack) const
 void HayBill::take_sign(u16 column, u16 price, u16 bales, u16 line) const
 {
     const i64 pounds = cents_at(columns_.p_QR, line), amount = cents_at(columns_.p_AM, line);
-    document::take_sign(columns_.p_AM, price, line, Quantity(pounds ? pounds : cents_at(bales, line)));
-    const bool came_back_before = column != columns_.p_AM && amount < 0 && pounds > 0 && cents_at(price, line) > 0;
+    const i64 counted = pounds ? pounds : cents_at(bales, line);
+    document::take_sign(columns_.p_AM, price, line, Quantity(counted));
+    const bool came_back_before = column != columns_.p_AM && amount < 0 && counted > 0 && s8btd(pws->G_old_kout) < 0;
     if (came_back_before) put_cents(columns_.p_AM, line, -amount);
 }
 

@@ -119,6 +119,7 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
     if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
     if (column == p_.p_CT) set_line(p_.p_AM, line, "");
+    if (column == p_.p_BA && !cents_at(p_.p_QR, line)) take_sign(column, p_.p_CT, p_.p_BA, line);
     const bool weighs = column == p_.p_QR || column == p_.p_TO;
     if (column == p_.p_AM || (weighs && is_sum_agreed(line, s8btd(pws->G_old_kout)))) {
         note_typed(p_.p_AM, line);

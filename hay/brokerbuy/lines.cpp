@@ -164,6 +164,7 @@ void Purchase::typed(u16 column, u16 line)
         put_cents(p_.p_QR, line, a_bale * bales);
         note_proposed(p_.p_QR, line);
     }
+    if (column == p_.p_BR && !cents_at(p_.p_QR, line)) take_sign(column, p_.p_UP, p_.p_BR, line);
     // Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
     const bool weighs_anew = column == p_.p_QR || by_the_bale;
     if (column == p_.p_AM || (weighs_anew && is_sum_agreed(line, weight_before))) {
