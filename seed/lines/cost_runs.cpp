@@ -1017,6 +1017,26 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     return cost + (part == others.parts_.end() ? Worth() : part->second.worth) + later;
 }
 
+static size_t first_filed_after(std::span<const Taking* const> takings, DMA filed)
+{
+    const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->filed > filed; });
+    return size_t(since - takings.begin());
+}
+
+Bears CostRuns::bears_among(const Seed& seed, const Taking& another)
+{
+    const Stock& from = stock(seed);
+    std::vector<const Taking*> takings = takings_of(from);
+    const size_t at = first_filed_after(takings, another.filed);
+    takings.insert(takings.begin() + i64(at), &another);
+    return costs_of(with_money(from.came, from.money), takings)[at];
+}
+
+static std::optional<Worth> known_cost(const Bears& bears)
+{
+    return bears.is_known() && sum(bears.all()) > 0 ? std::optional(bears.all()) : std::nullopt;
+}
+
 std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of)
 {
     const Record document(rcred(dbcur_, in_place_of.of.document)), lot(rcredf(dbcur_, seed.lot, rec::lot::file));
@@ -1025,14 +1045,9 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     const bool comes_back = quantity < 0;
     if (!comes_back && fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits)
         return {};  // it takes all that there is
-    const Taking own{.quantity = quantity, .document = in_place_of.of.document, .filed = told.filed};
-    const Stock& from = stock(seed);
-    std::vector<const Taking*> takings = takings_of(from);
-    const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->filed > own.filed; });
-    const size_t at = size_t(since - takings.begin());
-    takings.insert(since, &own);
-    const Bears bears = costs_of(with_money(from.came, from.money), takings)[at];
-    if (comes_back) return bears.is_known() && sum(bears.all()) > 0 ? std::optional(bears.all()) : std::nullopt;
+    const Bears bears =
+        bears_among(seed, {.quantity = quantity, .document = in_place_of.of.document, .filed = told.filed});
+    if (comes_back) return known_cost(bears);
     const Worth today = part_of(::worth_of(dbcur_, lot), quantity, fixget<i64>(lot, rec::lot::on_hand));
     // But for rounding it costs the same today: then that is what it had cost when it was typed first.
     if (bears.missing || std::abs(sum(bears.worth - today)) <= rounding(quantity)) return {};
@@ -1041,11 +1056,8 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
 
 Bears CostRuns::come_back(const Seed& seed, i64 quantity, DMA sold)
 {
-    const Stock& from = stock(seed);
-    const Taking back{.quantity = -quantity, .document = being_filed, .came_back_of = sold, .filed = being_filed};
-    std::vector<const Taking*> takings = takings_of(from);
-    takings.push_back(&back);
-    return costs_of(with_money(from.came, from.money), takings).back();
+    return bears_among(seed,
+                       {.quantity = -quantity, .document = being_filed, .came_back_of = sold, .filed = being_filed});
 }
 
 // Nothing: all of it was there when it was sold, or has come since.
@@ -1057,8 +1069,7 @@ std::optional<Worth> CostRuns::cost_while_short(const Seed& seed, i64 quantity, 
 
 std::optional<Worth> CostRuns::cost_of_last(const Seed& seed, i64 quantity)
 {
-    const Bears bears = come_back(seed, quantity, 0);
-    return bears.is_known() && sum(bears.all()) > 0 ? std::optional(bears.all()) : std::nullopt;
+    return known_cost(come_back(seed, quantity, 0));
 }
 
 Heap CostRuns::price_of_missing(const Seed& seed)
@@ -1117,17 +1128,12 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
             cost = runs.cost_had_it_taken(*was, *quantity);
         else if (!before.empty())
             cost = runs_without.cost_had_it_named(is->seed, comes_back ? -*quantity : *quantity, before.front());
-        if (comes_back) {
-            if (!cost) continue;
-            is->posted = sum(*cost);
-            std::ranges::copy(*cost, std::begin(is->shares));
-            there = there + Heap{*quantity, *cost};
-            continue;
-        }
+        if (!cost && comes_back) continue;  // its sale may tell
         if (!cost) cost = cost_of_more(runs, is->seed, *quantity, there);
-        there = there - Heap{*quantity, cost ? *cost : part_of(there.worth, *quantity, there.quantity)};
+        const Heap moved{*quantity, cost ? *cost : part_of(there.worth, *quantity, there.quantity)};
+        there = comes_back ? there + moved : there - moved;
         if (!cost) continue;
-        is->posted = -sum(*cost);
+        is->posted = comes_back ? sum(*cost) : -sum(*cost);
         std::ranges::copy(*cost, std::begin(is->shares));
     }
 }
@@ -1222,7 +1228,8 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
         takings[at] = &taking;
     }
     // What is another lot's by now isn't among them any more. Others lacked seed for it all the same.
-    std::vector<size_t> gone;
+    const size_t since = first_filed_after(takings, filed_);
+    size_t gone = 0;
     for (const SeedMove& was : before) {
         const bool is_there = std::ranges::any_of(own.takers, [&](const Taker& one) {
             return one.taking.document == filed_ && one.move->of.line == was.of.line;
@@ -1230,14 +1237,12 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
         if (is_there || was.done.quantity >= 0) continue;
         const Taking& taking = former.emplace_back(
             Taking{.quantity = -was.done.quantity, .has = cost_of(was), .document = filed_, .filed = filed_});
-        const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->filed > filed_; });
-        gone.push_back(size_t(since - takings.begin()));
-        takings.insert(since, &taking);
-        first = std::min(first, gone.back());
+        takings.insert(takings.begin() + i64(since + gone++), &taking);
+        first = std::min(first, since);
     }
     own.before = costs_of(came, takings);
     const bool was_short = is_short_since(own.before, first);
-    for (size_t at = gone.size(); at > 0; --at) own.before.erase(own.before.begin() + i64(gone[at - 1]));
+    own.before.erase(own.before.begin() + i64(since), own.before.begin() + i64(since + gone));
     own.is_taken_anew = false;
     if (has_only_cost(dbcur_, seed) || was_short || is_short_since(now, first)) run(seed);
 }

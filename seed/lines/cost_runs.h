@@ -135,6 +135,7 @@ private:
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
+    Bears bears_among(const Seed& seed, const Taking& another);  // behind those that were filed before it
     Bears come_back(const Seed& seed, i64 quantity, DMA sold);
     static Line line_of(const SeedMove& move);
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
