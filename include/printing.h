@@ -19,6 +19,8 @@ extern "C" {
 // The thread waits until the form's window is gone. "answers" has a letter for each question behind the range.
 // False: not everything is on paper.
 bool print_form(ctext form, ctext answers = nullptr);
+// What stands there was typed, or changed, and isn't filed: whoever prints or sends it would give out another one than he sees.
+bool shows_unfiled(PWS* screen);
 }
 // The same with values of the launch screen: only those that differ from what stands there are given. The destination
 // is written as for rpt_setup: "P;NAME" a printer, "F;PATH" a file, "S" the screen; empty = the usual printer.

@@ -625,7 +625,7 @@ void mail_again(const std::string& order) { begin(std::make_unique<Letter>(order
 // On the screen of sales orders, for the order that it shows.
 void nursery_po_setup()
 {
-    const std::string number = filed_number();
+    const std::string number = number_as_shown();
     if (number.empty()) return;
     if (auto once = UnderWay::by_key("SEND" + number)) begin(std::make_unique<NurseryOrders>(number, std::move(once)));
 }

@@ -378,7 +378,7 @@ void Payments::work()
 // On the screen of receipts, for the one that was filed or is shown.
 void pay_on_receipt()
 {
-    const std::string number = filed_number();
+    const std::string number = number_as_shown();
     if (number.empty()) return;
     if (auto once = UnderWay::by_key("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
 }

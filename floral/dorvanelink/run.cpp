@@ -1,5 +1,6 @@
 #include "run.h"
 #include "entries.h"
+#include "printing.h"
 #include <set>
 
 namespace partners
@@ -102,6 +103,13 @@ std::string filed_number()
     std::string number(ctext(krt_pws()->s_hot_print).line());
     if (number.empty()) message(MSGF_NOTE | MSGF_TIMED, "File it first, or choose one that is on file");
     return number;
+}
+
+std::string number_as_shown()
+{
+    if (!shows_unfiled(krt_pws())) return filed_number();
+    message(MSGF_NOTE | MSGF_TIMED, "File it first, or choose one that is on file");
+    return {};
 }
 
 UnderWay::~UnderWay()

@@ -43,6 +43,8 @@ private:
 
 // Of the document on the screen, or of the one that was filed last; empty: its user is told that there is none.
 std::string filed_number();
+// Also empty while changes are not filed: he means these, and others would get what was before.
+std::string number_as_shown();
 
 // Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
 void in_popup(const std::function<void()>& work, const char* frame = "dvn_note");

@@ -78,6 +78,22 @@ std::shared_ptr<Outcome> print(ctext form, const std::vector<FormValue>& values,
 
 }  // namespace
 
+bool shows_unfiled(PWS* screen)
+{
+    PWS* const before = krt_pws();
+    PutPWS(screen);
+    bool is_unfiled;
+    {
+        const WithBits quiet(screen->G_control, GC_QUIET);
+        const u16 mode = pmtlbl("@");
+        const uchar* const told = mode > 1 ? fdget(nullptr, mode, 1) : nullptr;
+        const bool is_typing = screen->G_control & GC_CHANGED;  // and the key has passed by what he typed
+        is_unfiled = told && (!cmpbn(told, "Change:") || (is_typing && !cmpbn(told, "Select:")));
+    }
+    PutPWS(before);
+    return is_unfiled;
+}
+
 bool print_form(ctext form, ctext answers)
 {
     constexpr u16 first_question = 36;  // behind the range

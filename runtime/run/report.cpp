@@ -225,24 +225,12 @@ bool choose_destination(Run& run, u16 key)
     return !run.io->ptr_abort.exchange(0);
 }
 
-// Who changes a document and prints it before it is filed would get another one than he sees.
 bool goes_on_unfiled(const Run& run)
 {
-    PWS* const pws = krt_pws();
-    PWS* opener = pws->parentPWS;
+    PWS* opener = krt_pws()->parentPWS;
     if (opener && opener->ScreenType & SCREEN_POPUP) opener = opener->parentPWS;  // which has only offered the form
-    if (!run.is_of_opener || !opener || !opener->screenMMD) return true;
-    bool is_changed;
-    PutPWS(opener);
-    {
-        const WithBits quiet(opener->G_control, GC_QUIET);
-        const u16 mode = pmtlbl("@");
-        const uchar* const told = mode > 1 ? fdget(nullptr, mode, 1) : nullptr;
-        const bool is_typing = opener->G_control & GC_CHANGED;  // and the key has passed by what he typed
-        is_changed = told && (!cmpbn(told, "Change:") || (is_typing && !cmpbn(told, "Select:")));
-    }
-    PutPWS(pws);
-    return !is_changed || noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
+    return !run.is_of_opener || !opener || !opener->screenMMD || !shows_unfiled(opener) ||
+           noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
 }
 
 void run_report(Run& run, u32 pc)
