@@ -307,27 +307,27 @@ void enter_lines(document::Desk& desk, const Arrived& order)
         return said.empty() ? !price.empty() && sbtof(price.c_str()) == 0 : said == "Y";
     };
     const u16 codes = desk.labelled("KT");
-    u16 flowers = 0;  // of the bouquet above, which the next lines list
+    u16 last_flower = 0;  // that is listed of the bouquet above
     for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
         // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
         // customer wants others in it: then there are as many.
-        const std::string price = order.text(f_price, line);
-        while (!flowers && is_taken(row) &&
+        const bool is_flower = line <= last_flower;
+        while (!is_flower && is_taken(row) &&
                !(is_part(line) && desk.text(prompt::item, row) == order.text(f_item, line)))
             ++row;
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
         if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
             desk.enter(prompt::open, row, order.text(f_quantity, line).c_str());
-        if (!price.empty()) {
+        if (const std::string price = order.text(f_price, line); !price.empty()) {
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
             desk.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }
-        if (flowers && flowers--) continue;
+        if (is_flower) continue;
         u16 own = 0, listed = 0;
         while (trade::is_kit_part(uchar(desk.text(codes, u16(row + own + 1))[0]))) ++own;
         while (is_part(u16(line + listed + 1))) ++listed;
-        if (own == listed) flowers = own;
+        if (own == listed) last_flower = u16(line + listed);
     }
     constexpr u16 most_notes = 6;
     for (u16 line = 1; line <= std::max(fdlin(order.fields, f_notes), most_notes); ++line)
