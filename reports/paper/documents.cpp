@@ -372,20 +372,5 @@ i64 balance_on(DMA account, u16 day)
     return balance;
 }
 
-i64 owed_on(i16 by_us, u16 day)
-{
-    const u16 dbcur = get_thread_dbcur(), file = gbl->glfile[dbcur];
-    const u32 kind = by_us ? rec::gl::f_payable : rec::gl::f_receivable;
-    i64 owed = 0;
-    if (!by_us && limits_sales()) {  // the accounts would tell him what all others owe
-        for (DMA entry = mlfirst(dbcur, gbl->tjfile[dbcur]); entry; entry = mlget(dbcur, entry))
-            for (i16 place = 1; *owed_party(entry, place, 1); ++place) owed += owed_part(by_us, entry, place, day);
-        return owed;
-    }
-    for (DMA account = mlfirst(dbcur, file); account; account = mlget(dbcur, account))
-        if (fixget<u32>(Record(rcred(dbcur, account)), rec::gl::type) & kind) owed += balance_on(account, day);
-    return owed;
-}
-
 void printed(DMA document) { krt_when_printed(mark_printed, document); }
 void shown(DMA document) { krt_when_printed(nullptr, document); }

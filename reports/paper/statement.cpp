@@ -273,8 +273,10 @@ i16 owed_documents(DMA name, u16 day)
 }
 
 // Its own name, and others whose invoices its lines have paid.
-static std::vector<DMA> names_in(MMD* entry)
+static std::vector<DMA> names_in(DMA address)
 {
+    const u16 dbcur = get_thread_dbcur();
+    const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
     std::vector<DMA> names;
     if (const DMA own = entry ? rlget(entry, rec::tj::name, 1) : 0) names.push_back(own);
     for (u16 line = 1; entry && line <= rllin(entry, rec::tj::owner); ++line)
@@ -286,8 +288,7 @@ static std::vector<DMA> names_in(MMD* entry)
 
 static DMA name_in(DMA address, i16 place)
 {
-    const u16 dbcur = get_thread_dbcur();
-    const std::vector<DMA> names = names_in(Record(rcredf(dbcur, address, gbl->tjfile[dbcur])));
+    const std::vector<DMA> names = names_in(address);
     const DMA* const name = at_line(names, place);
     return name ? *name : 0;
 }
@@ -300,17 +301,38 @@ static bool is_owed_to_others(DMA name, DMA document)
     return !Record(rcredf(dbcur, document, gbl->sifile[dbcur])) || !may_see(document);
 }
 
-i64 owed_part(i16 by_us, DMA address, i16 place, u16 day)
+static i64 owed_by(AccountTypes& types, i16 by_us, DMA name, DMA address, u16 day)
 {
-    statement = {{}, day, name_in(address, place), by_us != 0};
-    if (!statement.name) return 0;
-    AccountTypes types(get_thread_dbcur());
+    statement = {{}, day, name, by_us != 0};
+    if (!name) return 0;
     add_entry(types, address);
     const i64 open = owed_cents(0, 2);
-    return open && !by_us && is_owed_to_others(statement.name, entry_document(address)) ? 0 : open;
+    return open && !by_us && is_owed_to_others(name, entry_document(address)) ? 0 : open;
+}
+
+i64 owed_part(i16 by_us, DMA address, i16 place, u16 day)
+{
+    AccountTypes types(get_thread_dbcur());
+    return owed_by(types, by_us, name_in(address, place), address, day);
 }
 
 i64 owed_entry(i16 by_us, DMA address, u16 day) { return owed_part(by_us, address, 1, day); }
+
+i64 owed_on(i16 by_us, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur();
+    AccountTypes types(dbcur);
+    i64 owed = 0;
+    if (!by_us && limits_sales()) {  // the accounts would tell him what all others owe
+        for (DMA entry = mlfirst(dbcur, gbl->tjfile[dbcur]); entry; entry = mlget(dbcur, entry))
+            for (const DMA name : names_in(entry)) owed += owed_by(types, by_us, name, entry, day);
+        return owed;
+    }
+    const u32 kind = by_us ? rec::gl::f_payable : rec::gl::f_receivable;
+    for (DMA account = mlfirst(dbcur, gbl->glfile[dbcur]); account; account = mlget(dbcur, account))
+        if (types.of(account) & kind) owed += balance_on(account, day);
+    return owed;
+}
 
 const char* owed_party(DMA address, i16 place, i16 what)
 {
