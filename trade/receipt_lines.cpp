@@ -352,7 +352,7 @@ void tell_owner(MMD* name)
 }
 
 // What the bank takes back of a sale at the counter: change was given on its check, or some of it was paid in bills.
-i64 paid_by_check(const Invoice& sale)
+i64 check_for(const Invoice& sale)
 {
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(sale.record, rec::item_si::tender_amount); ++line)
@@ -366,7 +366,7 @@ std::string cash_sale(const Invoice& invoice)
 {
     std::string text = "This is a CASH invoice";
     if (invoice.purchase || invoice.cash() <= 0) return text;
-    const std::string amount = listed_amount(-paid_by_check(invoice));
+    const std::string amount = listed_amount(-check_for(invoice));
     return text + "\rDid its check come back? Type " + amount.substr(amount.find_first_not_of(' ')) +
            " without an invoice, from a customer on file: he owes it then.";
 }

@@ -325,7 +325,6 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     sent.lines.clear();
     u16 at = 0;
     for (const u16 line : lines) {
-        const u16 bouquet = trade::kit_of(order_, trade::sales_orders, line);
         const bool is_his = grower_of(line) == nursery;  // else he only ships it
         const Record item(rcred(dbcur, rlget(order_, item_so::item, line)));
         ++at;
@@ -337,6 +336,7 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
         const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());
+        const u16 bouquet = trade::kit_of(order_, trade::sales_orders, line);
         sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line),
                               rlget(order_, item_so::second_source, line), rlget(order_, item_so::cross_dock, line),
                               is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : "",

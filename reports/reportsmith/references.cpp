@@ -431,10 +431,10 @@ const Resolver::Parted* Resolver::parted_file(const Wanted& wanted) const
     const Step& first = wanted.steps.front();
     const Variable* const link = names_.find(first.file, first.name);
     if (!link || !link->is_relation() || !link->is_multi || first.file != select_file_ || first.has_subscript)
-        return {};
-    const auto found = std::ranges::find_if(
-        files, [&](const Parted& parted) { return first.file == parted.file && link->name == parted.names; });
-    return found == std::end(files) ? nullptr : found;
+        return nullptr;
+    for (const Parted& parted : files)
+        if (first.file == parted.file && link->name == parted.names) return &parted;
+    return nullptr;
 }
 
 // Each load adds a line to a grower's contract, and each season one to what is planned. Beside these stands he, and the
@@ -523,10 +523,10 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     const size_t line = whole.find("(MULTI)");
     const Parted* const parted = parted_file(wanted);
     if (parted && wanted.value->type == rec::repvar::t_string && !is_tested && line != whole.npos) {
-        const std::string goods = std::string("$") + parted->goods + "(MULTI) OF " + parted->file + "$";
-        const bool has_goods = prompt_ != rgp_filter_data && lists_goods(*parted);
-        return "given_first(" + (has_goods ? "without_goods(" + goods + "," + value + ")" : value) + ",$" +
-               std::string(whole).replace(line, 7, "(1)") + "$)";
+        std::string own = value;
+        if (prompt_ != rgp_filter_data && lists_goods(*parted))
+            own = std::string("without_goods($") + parted->goods + "(MULTI) OF " + parted->file + "$," + value + ")";
+        return "given_first(" + own + ",$" + std::string(whole).replace(line, 7, "(1)") + "$)";
     }
     // Two quantities are compared as numbers, as one is with a number.
     const bool is_ordered = prompt_ == rgp_index_segments ||

@@ -491,20 +491,19 @@ void Generator::end_with_larger(Break& breaking, std::span<const size_t> group_a
 // Each customer has his own groups of items, also when he bought what the one before him did.
 void Generator::end_with_sorted_above(Break& breaking) const
 {
-    const auto sorted_by = [this](size_t line) {
-        return capitals(fixed(report_.at(rgp_segment_translation, line), sorts_lines_));
-    };
     const auto asks = [&breaking](const std::string& value) {  // CHANGED(ITEM OF SI) sorts by the item's number
         const size_t link = value.rfind("->");
         return holds(breaking.condition, value) ||
                (link != value.npos && holds(breaking.condition, value.substr(0, link) + "$"));
     };
     if (breaking.has_and || !holds(breaking.condition, "CHANGED(")) return;
-    size_t own = report_.count(rgp_segment_translation);
-    while (own && !asks(sorted_by(own))) --own;
-    for (size_t above = 1; above < own; ++above) {
-        const std::string change = "changed(" + sorted_by(above) + ")";
-        if (!asks(sorted_by(above))) breaking.add("OR", comparison(change, "", ""), {change});
+    std::vector<std::string> sorted_by;
+    for (size_t line = 1; line <= report_.count(rgp_segment_translation); ++line)
+        sorted_by.push_back(capitals(fixed(report_.at(rgp_segment_translation, line), sorts_lines_)));
+    while (!sorted_by.empty() && !asks(sorted_by.back())) sorted_by.pop_back();
+    for (const std::string& value : sorted_by) {
+        const std::string change = "changed(" + value + ")";
+        if (!asks(value)) breaking.add("OR", comparison(change, "", ""), {change});
     }
 }
 
