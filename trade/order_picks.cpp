@@ -523,8 +523,8 @@ void OrderPicks::remove()
 {
     pws->G_control |= GC_STAY;
     if (has_none()) return;
-    if (pws->G_prompt < pmt.p_QO && !is_in_list(pws->G_prompt)) return go_to_list(std::max<u16>(block.at, 1));
-    if (!is_in_list(pws->G_prompt)) return clear_price(pws->G_fldlin);
+    if (!is_in_list(pws->G_prompt))
+        return pws->G_prompt < pmt.p_QO ? go_to_list(std::max<u16>(block.at, 1)) : clear_price(pws->G_fldlin);
     std::vector<Picked> list = read_list();
     list.erase(list.begin() + (block.at - 1));
     const u16 next = std::min<u16>(block.at, u16(list.size()));

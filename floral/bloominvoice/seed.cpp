@@ -69,10 +69,11 @@ bool Invoice::move_seed()
             std::copy(seed_before_[i].done.worth.begin(), seed_before_[i].done.worth.end(), seed_[i].shares);
         }
         seed_before_.clear();
+    } else {
+        seed::cost_as_taken(dbcur, seed_before_, seed_);
+        seed::cost_as_sold(dbcur, gives_back() ? rlget(invoice, rec::item_si::memos, 1) : 0, seed_);
+        place_as_sold();
     }
-    if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
-    if (!is_back_) seed::cost_as_sold(dbcur, gives_back() ? rlget(invoice, rec::item_si::memos, 1) : 0, seed_);
-    if (!is_back_) place_as_sold();
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
     if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;

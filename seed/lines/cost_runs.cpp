@@ -1165,12 +1165,12 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
     std::vector<SeedMove> sold = invoice ? seed_on(invoice, seed_sold) : std::vector<SeedMove>();
     for (SeedMove& line : sold)
         if (line.seed.variety) line.done.worth = line.done.worth + later_cost(dbcur, line);
+    CostRuns runs(dbcur);
     for (SeedMove& line : back) {
         const std::optional<i64> own =
             line.quantity > 0 && !line.posted ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
         if (!own) continue;
         std::optional<Worth> cost = cost_when_sold(dbcur, sold, line.seed, *own);
-        CostRuns runs(dbcur);
         const Heap there = heap_of(dbcur, line.seed);
         if (cost && there.quantity < 0 && was_sold_from(sold, line.seed))
             cost = runs.cost_while_short(line.seed, *own, address).value_or(*cost);
