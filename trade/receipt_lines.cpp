@@ -184,11 +184,11 @@ bool keeps_money(const Posted& m, u16 line)
 
 bool is_left_over(const Posted& m, u16 line)
 {
+    if (!keeps_money(m, line)) return false;
     const Prompts& p = Receipt::started()->pmt;
+    if (cents_at(p.p_RA, 0) <= 0 || cents_at(p.p_NA, line) >= 0) return true;
     const bool is_filed_rest = !was_typed(p.p_AM, line) && cmpb(text_of(p.p_DS, line), unapplied) == 0;
-    const bool is_rest = was_proposed(p.p_AM, line) || is_filed_rest;
-    const bool pays_beside = !is_rest && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) < 0;
-    return keeps_money(m, line) && !pays_beside;
+    return is_filed_rest || was_proposed(p.p_AM, line);
 }
 
 void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
@@ -624,9 +624,9 @@ void share_left(Posted& m)
     const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
     if (!Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0 || is_unclear) return;
     const auto share = [&](u16 line, bool is_more) {
+        if (is_money_said(p, line) || is_gone(p.p_AM, line)) return;
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        const bool is_said = is_money_said(p, line) || is_gone(p.p_AM, line);
-        if (!invoice || invoice.purchase || invoice.is_memo() || is_said) return;
+        if (!invoice || invoice.purchase || invoice.is_memo()) return;
         if (is_more ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
             apply_anew(m, invoice, line);
     };
