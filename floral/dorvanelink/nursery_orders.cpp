@@ -52,6 +52,7 @@ enum : u16 {
     p_DESCRIPTION = 38,
     p_REFERENCE = 40,
     p_COST,
+    p_FREIGHT = 51,
     p_FAX = 71
 };
 }
@@ -130,6 +131,7 @@ public:
 private:
     using Lines = std::vector<u16>;  // of the sales order
 
+    std::vector<DMA> nurseries_by_now();
     bool goes_to_typed_address() const;
     void send_to_customer();
     bool fax_to(MMD* customer) const;
@@ -177,20 +179,34 @@ void NurseryOrders::work()
                                  .c_str());
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
-    const std::vector<DMA> all = trade::nurseries_of(dbcur, order_);
+    std::vector<DMA> asked, all, left;
+    for (;;) {
+        left = all = nurseries_by_now();
+        std::erase_if(left, [&](DMA nursery) { return std::ranges::find(asked, nursery) != asked.end(); });
+        if (left.empty() || asked.size() == most_nurseries) break;
+        asked.push_back(left.front());
+        order_from(left.front());
+    }
     const std::string without_goods = dropped(all);
     if (all.empty() && without_goods.empty())
         krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
-    for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
     for (const std::string& what : done_) krt_tell_user(what.c_str());
     std::string left_out;
-    for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);
+    for (const DMA nursery : left) left_out += "\r" + name_of(dbcur, nursery);
     if (!left_out.empty()) krt_tell_user(("Six nurseries have their orders. Order by hand from" + left_out).c_str());
     if (!all.empty()) tell_of_others();
     if (!without_goods.empty())
         krt_tell_user(("Nothing on order " + number_ +
                        " comes from these nurseries any more.\rTheir orders and bills still stand:" + without_goods)
                           .c_str());
+}
+
+// What is filed while he decides about one of them holds for that one, too. Of an order that is gone nobody grows any.
+std::vector<DMA> NurseryOrders::nurseries_by_now()
+{
+    const DMA now = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
+    if (now) order_.reset(rcred(dbcur, now));
+    return now ? trade::nurseries_of(dbcur, order_) : std::vector<DMA>();
 }
 
 // As its papers say. No message has room for it, and the flowers would go to the customer himself.
@@ -366,6 +382,14 @@ void NurseryOrders::follow_lines(const Desk& desk)
     }
 }
 
+std::string written_on(const Desk& desk)
+{
+    std::string all;
+    for (u16 prompt = order::p_NUMBER; prompt <= order::p_FREIGHT; ++prompt)
+        for (u16 line = 1; line <= fdlin(nullptr, prompt); ++line) all += desk.text(prompt, line) + '\r';
+    return all;
+}
+
 void NurseryOrders::order_from(DMA nursery)
 {
     const Lines lines = lines_for(nursery);
@@ -377,10 +401,18 @@ void NurseryOrders::order_from(DMA nursery)
     PWS* const shown = open_for_user("PO");
     if (!shown) return;
     const InUse alive(shown);
-    document::at_screen(shown, [&](Desk& desk) { fill(desk, nursery, lines); });
+    std::string filled;
+    document::at_screen(shown, [&](Desk& desk) {
+        fill(desk, nursery, lines);
+        filled = written_on(desk);
+    });
     answer = 0;
     open_popup("dvn_popup_1");
     const bool is_taken = answer == 'A' || answer == 'P';
+    // "Only eight", says the nursery, and he corrects his customer's order. What he has typed into hers stays.
+    const u32 age = order_->MMD_age;
+    const std::vector<DMA> by_now = nurseries_by_now();
+    const bool has_changed = order_->MMD_age != age && std::ranges::find(by_now, nursery) != by_now.end();
     bool is_filed = false, was_sent = false;
     document::at_screen(shown, [&](Desk& desk) {
         if (!is_taken) return desk.give_up();
@@ -389,6 +421,7 @@ void NurseryOrders::order_from(DMA nursery)
         const bool is_new = desk.text(desk.labelled("@")) == "Add:";
         was_sent = is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
         if (was_sent) return desk.give_up();
+        if (has_changed && written_on(desk) == filled) fill(desk, nursery, lines_for(nursery));
         follow_lines(desk);
         keep_note(desk);
         is_filed = desk.file();
@@ -397,7 +430,7 @@ void NurseryOrders::order_from(DMA nursery)
     queue_event(shown, KEY_QUIT);
     while (shown->app_handle && gbl->quit != 3) pause_ms(5);
     if (was_sent) return krt_tell_user(("Somebody else has sent order " + sent.number + " meanwhile.").c_str());
-    if (!is_taken) return skip(lines);
+    if (!is_taken) return skip(lines_for(nursery));
     if (answer == 'A') expect_answer();
     const Turn turn;
     if (!bill()) return;
