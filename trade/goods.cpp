@@ -836,6 +836,12 @@ static bool came_before_others(const Goods& g)
     return false;
 }
 
+// In stock, where a bunch is so many flowers.
+static UnitPrice cost_of_piece(const Goods& g, UnitPrice one)
+{
+    return g.pieces ? UnitPrice(share(one, one_piece, g.pieces)) : one;
+}
+
 // Of what is bought the last bill tells the cost, and with it the price: not an older one that is corrected.
 static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
 {
@@ -844,8 +850,7 @@ static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
     const u16 dbcur = get_thread_dbcur();
     const i64 cost = fixget<i64>(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), rec::inv::cost);
     const auto tells = [cost](const Goods& old) {
-        const i64 one = old.moved_at.value_or(UnitPrice());
-        return std::abs((old.pieces ? share(one, one_piece, old.pieces) : one) - cost) <= 1;
+        return std::abs(cost_of_piece(old, old.moved_at.value_or(UnitPrice())) - cost) <= 1;
     };
     return std::ranges::none_of(gone, [&](const Goods& old) { return is_it(old) && tells(old); }) ||
            came_before_others(g);
@@ -888,7 +893,7 @@ static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    const bool is_there = g.at_cost && has_at_cost(item, then);
+    const bool is_there = g.at_cost && has_at_cost(item, cost_of_piece(g, then));
     const bool is_on_shelf = g.moved.empty() ? is_counted(g.item) || (item && rllin(item, rec::inv::part))
                                              : !moved_none(g);  // that day, though nobody counts it now
     const bool leaves = g.quantity < 0 && is_on_shelf;
