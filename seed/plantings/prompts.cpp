@@ -106,13 +106,12 @@ void Crop::enter_contract()
                                 ? Record()
                                 : seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_VA, 1));
     if (!contract) return;
-    const char* const fault = !belongs_to_grower(contract) ? "Contract does not belong to grower"
-                              : !is_of_variety(contract)   ? "Contract is for a different variety"
-                                                           : nullptr;
-    if (fault) {
-        message(MSGF_TIMED, fault);
-        return go_to(pws, p_.p_CT, line);
+    const bool is_his = belongs_to_grower(contract), suits = is_of_variety(contract);
+    if (!is_his || !suits) {
+        message(MSGF_TIMED, suits ? "Contract does not belong to grower" : "Contract is for a different variety");
+        go_to(pws, p_.p_CT, line);
     }
+    if (!suits) return;  // who shares a contract with its grower sows his own fields for it
     set_link(p_.p_CT, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
     if (is_blank(text_of(p_.p_SE, line)))
         set_line(p_.p_SE, line, std::to_string(fixget<u16>(contract, pc::first_season)).c_str());
