@@ -491,19 +491,23 @@ void Generator::end_with_larger(Break& breaking, std::span<const size_t> group_a
 // Each customer has his own groups of items, also when he bought what the one before him did.
 void Generator::end_with_sorted_above(Break& breaking) const
 {
+    const auto plain = [](const std::string& text) {  // blanks behind commas are typed in one place, and not in another
+        std::string all = capitals(text);
+        std::erase(all, ' ');
+        return all;
+    };
     const auto asks = [](const std::string& condition, const std::string& value) {
         const size_t link = value.rfind("->");  // CHANGED(ITEM OF SI) sorts by the item's number
         return holds(condition, value) || (link != value.npos && holds(condition, value.substr(0, link) + "$"));
     };
     if (breaking.has_and || !holds(breaking.condition, "CHANGED(")) return;
     std::vector<std::string> sorted_by;
-    std::string asked = capitals(breaking.condition);
+    std::string asked = plain(breaking.condition);
     size_t last = 0;
     for (size_t line = 1; line <= report_.count(rgp_segment_translation); ++line) {
-        const std::string value = capitals(fixed(report_.at(rgp_segment_translation, line), sorts_lines_));
-        if (value.empty()) continue;
-        sorted_by.push_back(value);
-        if (!asks(asked, value)) continue;
+        sorted_by.push_back(capitals(fixed(report_.at(rgp_segment_translation, line), sorts_lines_)));
+        const std::string value = plain(sorted_by.back());
+        if (value.empty() || !asks(asked, value)) continue;
         last = sorted_by.size();
         // who sorts by months, and by days further down, asks for no day with them
         for (size_t at; (at = asked.find(value)) != asked.npos;) asked.erase(at, value.size());
@@ -511,7 +515,8 @@ void Generator::end_with_sorted_above(Break& breaking) const
     sorted_by.resize(last);
     for (const std::string& value : sorted_by) {
         const std::string change = "changed(" + value + ")";
-        if (!asks(breaking.condition, value)) breaking.add("OR", comparison(change, "", ""), {change});
+        if (!value.empty() && !asks(plain(breaking.condition), plain(value)))
+            breaking.add("OR", comparison(change, "", ""), {change});
     }
 }
 
