@@ -877,7 +877,11 @@ static TakenBefore taken_before(const std::vector<Goods>& lines)
 static i64 cost_more_then(const Goods& g, UnitPrice then, const TakenBefore& before)
 {
     const auto own = before.find(g.item);
-    if (own == before.end()) return price_of_all(then - cost_of(g), Quantity(-g.quantity));
+    if (own == before.end()) {
+        Goods pieces = g;
+        if (g.pieces) pieces.quantity = Quantity(share(g.quantity, g.pieces, one_piece));
+        return price_of_all(cost_of_piece(g, then) - cost_of(pieces), Quantity(-pieces.quantity));
+    }
     i64 cents = 0, there = 0;
     for (const Moved::Taken& one : own->second) {
         cents += price_of_all(UnitPrice(one.cost), Quantity(one.quantity));
