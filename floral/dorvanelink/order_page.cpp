@@ -215,6 +215,9 @@ enum : u16 {
     p_ITEM = 38,
     p_QUANTITY = 42,
     p_WORDS = 44,
+    p_NURSERY = 53,
+    p_SHIP_FROM,
+    p_SECOND = 56,
     p_FREIGHT = 70,
     p_AGREED,
     p_OURS
@@ -229,8 +232,9 @@ bool is_free(const Desk& desk)
            desk.text(p_WORDS).empty();
 }
 
-// What a page never tells, and a clerk has typed: it stays with its item when the order comes again.
-constexpr std::array<u16, 4> typed_columns = {p_WORDS, p_FREIGHT, p_AGREED, p_OURS};
+// What a page never tells, and a clerk has typed: it stays with its item when the order comes again. So does who grows it:
+// the item names only who usually does.
+constexpr std::array<u16, 7> typed_columns = {p_NURSERY, p_SHIP_FROM, p_SECOND, p_WORDS, p_FREIGHT, p_AGREED, p_OURS};
 struct TypedLine {
     DMA item;  // 0: none, or it is a flower of a bouquet
     std::array<std::string, typed_columns.size()> texts;
@@ -252,12 +256,15 @@ void put_back(Desk& desk, std::vector<TypedLine> before)
 {
     const std::vector<TypedLine> now = typed_lines(desk);
     for (u16 line = 1; line <= now.size(); ++line) {
-        const TypedLine& one = now[line - 1u];
-        const auto known = std::ranges::find(before, one.item, &TypedLine::item);
-        if (!one.item || known == before.end()) continue;
-        for (size_t n = 0; n < typed_columns.size(); ++n)
-            if (!known->texts[n].empty() && known->texts[n] != one.texts[n])
-                desk.enter(typed_columns[n], line, known->texts[n].c_str());
+        const DMA item = now[line - 1u].item;
+        const auto known = std::ranges::find(before, item, &TypedLine::item);
+        if (!item || known == before.end()) continue;
+        const bool has_nursery = !known->texts.front().empty();  // which ships it, too, where nobody else is named
+        for (size_t n = 0; n < typed_columns.size(); ++n) {
+            const std::string& typed = known->texts[n];
+            const bool holds = !typed.empty() || (typed_columns[n] == p_SHIP_FROM && has_nursery);
+            if (holds && typed != desk.text(typed_columns[n], line)) desk.enter(typed_columns[n], line, typed.c_str());
+        }
         known->item = 0;
     }
 }
