@@ -1,6 +1,7 @@
 // Who grows it, what and where, and under which contract.
 #include "plantings.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../trade/party_heads.h"
 #include "numbered.h"
 #include "../lines/production.h"
@@ -113,8 +114,7 @@ void Crop::enter_contract()
     }
     if (!suits) return;  // who shares a contract with its grower sows his own fields for it
     set_link(p_.p_CT, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    if (is_blank(text_of(p_.p_SE, line)))
-        set_line(p_.p_SE, line, std::to_string(fixget<u16>(contract, pc::first_season)).c_str());
+    propose(p_.p_SE, line, std::to_string(fixget<u16>(contract, pc::first_season)).c_str());
 }
 
 }  // namespace plantings
