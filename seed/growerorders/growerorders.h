@@ -164,7 +164,7 @@ private:
     std::string suits_line(MMD* contract, u16 line);  // what doesn't
     struct Agreed {
         u16 season, priced;  // lines of the contract
-        std::string quantity;
+        std::string quantity, acres;
         bool runs;
     };
     Agreed agreed_for(MMD* contract, u16 year, u16 line) const;

@@ -171,20 +171,22 @@ SeedOrder::Agreed SeedOrder::agreed_for(MMD* contract, u16 year, u16 line) const
     if (!season) season = first_field;
     if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
     const auto quantity_on = [contract](u16 at) { return at ? text_in(contract, pc::quantity, at) : ""; };
+    std::string acres = season ? text_in(contract, pc::acres, season) : "";  // also where all years bring as much
     const bool is_further = first_field && season > first_field;
     if (quantity_on(season).empty() && !is_further) season = 1;
+    if (acres.empty()) acres = text_in(contract, pc::acres, season);
     std::string quantity = quantity_on(season);
     // The first field has all that was agreed, until another one says its part.
     if (quantity.empty() && !(quantity_on(first_field) + quantity_on(1)).empty()) quantity = "0";
     u16 priced = season;  // of its own, else of the year, else of all
     if (is_blank(fdget(contract, pc::price, priced))) priced = std::max<u16>(first_priced(contract, year), 1);
-    return {season, priced, quantity, year >= first && year < first + seasons};
+    return {season, priced, quantity, acres, year >= first && year < first + seasons};
 }
 
 // The wrong contract stood there, or the wrong year: what only that had said goes with it.
 void SeedOrder::leave_season(MMD* contract, u16 year, u16 line)
 {
-    const auto [season, priced, quantity, runs] = agreed_for(contract, year, line);
+    const auto [season, priced, quantity, acres, runs] = agreed_for(contract, year, line);
     const auto says = [&](u16 column, const std::string& agreed) {
         return !agreed.empty() && !is_blank(text_of(column, line)) && !was_typed(column, line) &&
                decimals_in(text_of(column, line)) == decimals_in(ctext(agreed.c_str()));
@@ -192,7 +194,7 @@ void SeedOrder::leave_season(MMD* contract, u16 year, u16 line)
     std::vector<u16> gone;
     if (says(p_.p_QO, quantity) && says(p_.p_ND, quantity))
         gone.insert(gone.end(), {p_.p_QO, p_.p_ND, p_.p_OQ, p_.p_QA, p_.p_UM});
-    if (on_screen(p_.p_AR) && says(p_.p_AR, text_in(contract, pc::acres, season))) gone.push_back(p_.p_AR);
+    if (on_screen(p_.p_AR) && says(p_.p_AR, acres)) gone.push_back(p_.p_AR);
     const std::string words = text_in(contract, pc::price, priced);
     const bool is_its =
         !words.empty() && price_at(p_.p_UC, line) == price_said(words, seed::agreed_in(contract, priced), line);
@@ -239,8 +241,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     };
     const u16 year = crop_year();
     if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
-    const auto [season, priced, quantity, runs] = agreed_for(contract, year, line);
-    const std::string acres = text_in(contract, pc::acres, season);
+    const auto [season, priced, quantity, acres, runs] = agreed_for(contract, year, line);
     const Measure in = seed::agreed_in(contract, season);
     if (is_blank(text_of(p_.p_ND, line))) {
         for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ}) {
@@ -251,7 +252,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
         set_line(p_.p_UM, line, std::string(1, char(in.unit)).c_str());
     }
     propose(p_.p_AR, acres);
-    const i64 factor = decimals_in(fdget(contract, pc::acres, season));
+    const i64 factor = decimals_in(ctext(acres.c_str()));
     if (factor && !quantity.empty())
         propose(p_.p_QA, quantity_text(share(quantity_in(text_of(p_.p_QO, line)), 10000, factor)));
     propose(p_.p_UM, std::string(1, char(in.unit)));
