@@ -541,6 +541,7 @@ void copy_shown(Kept& m)
     if (!m.block.record || m.stays_as_filed()) return;
     become_copy(m);
     m.keep_copy();
+    if (m.kind.print_kind) set_hot_print(m.pws, "", m.kind.print_kind, m.file());  // the old one isn't meant any more
     if (on_screen(m.pmt.p_DT) && cmpb(text_of(m.pmt.p_DT), m.block.dateS))
         message(MSGF_TIMED, ("Still dated " + short_date(dttos(text_of(m.pmt.p_DT)))).c_str());
 }
