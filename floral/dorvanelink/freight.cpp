@@ -45,6 +45,13 @@ bool may_change(const char* program)
     return !is_typed || control & GC_CHANGED;
 }
 
+// So is what a key fills in, though nothing was typed: F10 would else leave the document as it was filed.
+bool may_fill_in(const char* program)
+{
+    const WithBits changes(krt_pws()->G_control, GC_CHANGED);
+    return may_change(program);
+}
+
 std::string or_one(const std::string& typed) { return typed.empty() ? "1" : typed; }
 
 using Packing = std::array<std::string, 3>;  // boxes, bunches and stems as typed
@@ -163,11 +170,13 @@ void calc_freight()
     const Rates rates = rates_of(notes);
     if (!rates.cube && !rates.bucket && !rates.box)
         return tell_why("This trucker's notes tell no rates: BOX=3, BUCKET=2 or CUBE=1.25");
+    u16 first = 1;
+    while (first <= fdlin(nullptr, p_BOXES) && text(p_BOXES, first).empty()) ++first;
+    if (first > fdlin(nullptr, p_BOXES)) return tell_why("How many boxes travel? That stands under Boxes.");
+    if (!may_fill_in("bloombuy")) return;
     i64 total = 0;
-    bool has_boxes = false;
-    for (u16 line = 1; line <= fdlin(nullptr, p_BOXES); ++line) {
+    for (u16 line = first; line <= fdlin(nullptr, p_BOXES); ++line) {
         if (text(p_BOXES, line).empty()) continue;  // words between the flowers
-        has_boxes = true;
         if (text(p_BOX, line).empty()) {
             const Record item(rcred(dbcur, rlget(nullptr, p_ITEM, line)));
             document::set_line(p_BOX, line, packed(document::text_in(item, inv::unit)).c_str());
@@ -184,7 +193,6 @@ void calc_freight()
         const i64 freight = each * s8btd(text(p_BOXES, line).c_str());
         total += freight + (freight * rates.surcharge + 5000) / 10000;
     }
-    if (!has_boxes) return tell_why("How many boxes travel? That stands under Boxes.");
     if (total) document::set(p_FREIGHT, std::to_string(total).c_str());
 }
 
