@@ -21,6 +21,7 @@ extern "C" {
 bool print_form(ctext form, ctext answers = nullptr);
 // What stands there was typed, or changed, and isn't filed: whoever prints or sends it would give out another one than he sees.
 bool shows_unfiled(PWS* screen);
+bool prints_as_filed(PWS* screen);  // its user is asked whether he means that one all the same
 }
 // The same with values of the launch screen: only those that differ from what stands there are given. The destination
 // is written as for rpt_setup: "P;NAME" a printer, "F;PATH" a file, "S" the screen; empty = the usual printer.

@@ -165,10 +165,10 @@ const char* form_of_invoice(const PWS* pws) { return pws->ptrs && pws->ptrs->rec
 // Without one that is filed the form would print them all, and there is no page on which that could be seen before.
 void print_invoice()
 {
-    const PWS* const pws = krt_pws();
+    PWS* const pws = krt_pws();
     if (!pws->s_hot_print[0])
         return void(message(MSGF_TIMED, "Nothing to print: a sale has its paper once it is filed"));
-    print_form(form_of_invoice(pws));
+    if (prints_as_filed(pws)) print_form(form_of_invoice(pws));
 }
 
 }  // namespace bloominvoice

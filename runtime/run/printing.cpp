@@ -94,6 +94,12 @@ bool shows_unfiled(PWS* screen)
     return is_unfiled;
 }
 
+bool prints_as_filed(PWS* screen)
+{
+    return !shows_unfiled(screen) ||
+           noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
+}
+
 bool print_form(ctext form, ctext answers)
 {
     constexpr u16 first_question = 36;  // behind the range

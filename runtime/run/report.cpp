@@ -229,8 +229,7 @@ bool goes_on_unfiled(const Run& run)
 {
     PWS* opener = krt_pws()->parentPWS;
     if (opener && opener->ScreenType & SCREEN_POPUP) opener = opener->parentPWS;  // which has only offered the form
-    return !run.is_of_opener || !opener || !opener->screenMMD || !shows_unfiled(opener) ||
-           noyes(MSGF_BOX | MSGF_QUESTION, "Your changes are not filed yet. Go on without them") & 0xFF;
+    return !run.is_of_opener || !opener || !opener->screenMMD || prints_as_filed(opener);
 }
 
 void run_report(Run& run, u32 pc)
