@@ -47,7 +47,7 @@ void store_block(Posted& m)
         fddel(m.block.record, rec::cd::name_block, 0);  // made anew from the payee whenever it is shown
 }
 
-// The next check from this template is due one interval after this one.
+// The next check from this template is due one interval after this one, also when the date of this one is put right.
 bool mark_template(Posted& m)
 {
     const DMA started_from = Check::started()->recurDMA;  // kept until the check is on file, for another try
@@ -55,7 +55,11 @@ bool mark_template(Posted& m)
     if (!address) return true;
     Record original;
     if (!hold_other(m.dbcur, address, original)) return false;
-    if (!original || (!started_from && !is_due_again(original))) return true;
+    if (!original) return true;
+    if (!started_from && !is_due_again(original)) {
+        if (dttos(fdget(original, rec::cd::last_used, 1)) == dttos(text_of(m.pmt.p_DT))) return true;
+        forget_newest(original);
+    }
     stamp_template(m, original);
     return rcwrt(m.dbcur, original) != 0;
 }

@@ -201,6 +201,12 @@ DMA template_of(Posted& m, ctext number)
 
 bool is_due_again(MMD* original) { return is_blank(fdget(original, rec::cd::last_used, paid_before)); }
 
+void forget_newest(MMD* original)
+{
+    const std::string before = text_in(original, rec::cd::last_used, paid_before);
+    fdput(original, rec::cd::last_used, 0, before.c_str());
+}
+
 bool make_due_again(Posted& m, Fate fate)
 {
     const std::string number = text_in(m.block.record, rec::cd::number);
@@ -208,8 +214,7 @@ bool make_due_again(Posted& m, Fate fate)
     Record original;
     if (address && !hold_other(m.dbcur, address, original)) return false;
     if (!original || is_due_again(original)) return true;
-    const std::string before = text_in(original, rec::cd::last_used, paid_before);
-    fdput(original, rec::cd::last_used, 0, before.c_str());
+    forget_newest(original);
     if (fate == Fate::voided) fdput(original, rec::cd::last_used, newest_check, number.c_str());  // it may come back
     return rcwrt(m.dbcur, original) != 0;
 }
