@@ -651,6 +651,7 @@ void Day::headings(std::string_view rest)
             books_.close();
             system_->cut();
             for (const char* const beside : {"-wal", "-shm"}) fs::remove(file + beside);
+            fs::remove(fs::path(file).replace_extension(".locks"));  // the kernel may free those of the dead a bit later
             fs::copy_file(before, file, fs::copy_options::overwrite_existing);
             system_->start();
             sign_in();
