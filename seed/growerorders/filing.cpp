@@ -12,6 +12,7 @@
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
+#include "rec/process.h"
 #include "rec/seed_pi.h"
 #include "rec/variety.h"
 
@@ -268,6 +269,25 @@ void SeedOrder::follow_rest()
     set_line(p_.p_FL, 1, codes);
 }
 
+// Cleaning was charged to the growers of then, by their shares of then, and stays so until its process is filed anew.
+static std::string charges_of_former(u16 dbcur, MMD* contract, std::span<const seed::GrowerShare> now)
+{
+    const auto bears_alike = [](const seed::GrowerShare& a, const seed::GrowerShare& b) {
+        return a.name == b.name && a.share == b.share;
+    };
+    if (!contract || std::ranges::equal(seed::growers_on(contract), now, bears_alike)) return "";
+    std::string numbers;
+    for (const DMA at : seed::receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA)) {
+        const Record process(rcred(dbcur, at));
+        if (fixget<u16>(process, rec::process::status) & rec::process::f_charges)
+            numbers += (numbers.empty() ? "" : ", ") + text_in(process, rec::process::number);
+    }
+    return numbers.empty() ? ""
+                           : numbers +
+                                 " charged the former growers, or shares, for cleaning. Type Y there at \"Charge "
+                                 "them\" again, and file it.";
+}
+
 bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
@@ -300,7 +320,9 @@ bool SeedOrder::refuses()
     if (CheckFlagString(fdget(now, po::codes, 1), "1") && seed::has_open_lines(now))
         remark(*this, "You're closing a contract with remaining quantities.");
     if (on_screen(p_.p_PA)) {
-        remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
+        const std::vector<seed::GrowerShare> named = seed::growers_typed(growers());
+        remark(*this, seed::doubt_about_shares(named));
+        remark(*this, charges_of_former(dbcur, own_.record, named));
         remark(*this, lots_at_former_price(dbcur, own_.record, now, lines_on_file()));
         const std::string two_prices = varieties_at_two_prices(dbcur, now);
         if (two_prices != varieties_at_two_prices(dbcur, own_.record)) remark(*this, two_prices);
