@@ -84,7 +84,7 @@ private:
     void take_open(u16 line);
     void find_sources(u16 line, MMD* item);
     void leave_sources(u16 line, DMA before);  // of the item that stood there
-    void take_parts_along(u16 column, u16 kit, DMA former);
+    void take_along(u16 column, u16 line, DMA former);
     void warn_of_limit();
     i64 still_to_bill() const;
 

@@ -119,7 +119,7 @@ void Order::enter_name()
         DMA chosen;
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         for (const u16 column : {p_.p_MA, p_.p_SF, p_.p_XD, p_.p_S2})
-            if (pws->G_prompt == column) take_parts_along(column, pws->G_fldlin, former);
+            if (pws->G_prompt == column) take_along(column, pws->G_fldlin, former);
         if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
         tax_elsewhere([this] { read_tax(); });
         return show_total();

@@ -97,14 +97,24 @@ void Order::leave_sources(u16 line, DMA before)
     }
 }
 
-// Whoever ties a bouquet has its flowers, too: the former nursery would be sent an order for them, at no price.
-void Order::take_parts_along(u16 column, u16 kit, DMA former)
+// Whoever grows it in another one's place ships it, too, and who ties a bouquet has its flowers: the former nursery would
+// be sent an order for them, at no price.
+void Order::take_along(u16 column, u16 line, DMA former)
 {
-    const DMA now = rlget(nullptr, column, kit);
-    if (now == former || text_of(p_.p_KT, kit)[0] != KIT) return;
-    for (u16 part = u16(kit + 1); is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
-        if (rlget(nullptr, p_.p_IN, part) && rlget(nullptr, column, part) == former)
-            set_link(column, part, text_in(nullptr, column, kit).c_str(), now);
+    const DMA now = rlget(nullptr, column, line);
+    if (now == former) return;
+    const std::string name = text_in(nullptr, column, line);
+    const auto follows = [&](u16 other, u16 at) {
+        if (rlget(nullptr, other, at) == former) set_link(other, at, name.c_str(), now);
+    };
+    const bool is_shipper = column == p_.p_MA && on_screen(p_.p_SF) && former && now;
+    if (is_shipper && !was_typed(p_.p_SF, line)) follows(p_.p_SF, line);
+    if (text_of(p_.p_KT, line)[0] != KIT) return;
+    for (u16 part = u16(line + 1); is_kit_part(text_of(p_.p_KT, part)[0]); ++part) {
+        if (!rlget(nullptr, p_.p_IN, part)) continue;
+        follows(column, part);
+        if (is_shipper && !was_typed(p_.p_SF, part)) follows(p_.p_SF, part);
+    }
 }
 
 void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
