@@ -652,6 +652,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     }
     DMA parts[] = {goods.serial, goods.lot, goods.place};
     set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
+    if (goods.item != before_[0]) note_typed(c_.p_IN, line);  // also where he has chosen it from a list
     if (opens_box(item, line)) return;
     if (goods.item == stood)
         for (const GoodsColumn& of : following) put_goods_account(of.column, line, goods_account(item, of, line));
