@@ -606,6 +606,14 @@ void PricedLines::go_on_from_words(u16 line)
         go_to(m_.pws, c_.p_UP, line);
 }
 
+// An item that asks for its price is no further than one that has it: what it still lacks is how many.
+void PricedLines::go_on_from_price(u16 line)
+{
+    const bool is_sold_alone = item_at(line) && !code_in(text_of(c_.p_KT, line));
+    if (m_.pws->G_action == EXIT_ENTER && is_sold_alone && price_at(line) && !is_counted(line))
+        go_to(m_.pws, c_.p_QO, line);
+}
+
 // What somebody has typed is complete with its quantity: the next line begins behind it and its parts.
 void PricedLines::go_on_from_quantity(u16 line)
 {

@@ -269,7 +269,8 @@ void Invoice::take_price(u16 line)
     }
     if (price_at(line)) give_defaults(line);
     show_amount(line);
-    if (!price_at(line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_XP, line);
+    if (!price_at(line) && pws->G_action == EXIT_ENTER) return go_to(pws, p_.p_XP, line);
+    go_on_from_price(line);
 }
 
 void Invoice::take_amount(u16 line)
