@@ -54,7 +54,8 @@ u16 months_later(u16 day, i16 months)  // the first of that month
     return day;
 }
 
-// One interval after the last one, on the wanted day of that month, or of the month before when it would come later.
+// One interval after the last one, on the wanted day of that month, or of the month before when it would come later. What
+// is paid more often than once a month has no day of the month.
 // Once it was paid on the wanted day whole months count, since days would bring a quarter or a leap year to its end too
 // early.
 u16 date_after(MMD* original, u16 last)
@@ -62,8 +63,8 @@ u16 date_after(MMD* original, u16 last)
     const Interval& interval = interval_of(original);
     const u16 due = u16(last + interval.days);
     const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
-    if (wanted <= 0) return due;
-    if (interval.months && last == day_in_month(last, wanted))
+    if (wanted <= 0 || !interval.months) return due;
+    if (last == day_in_month(last, wanted))
         return day_in_month(months_later(last, interval.months), wanted);
     u16 day = day_in_month(due, wanted);
     if (day > due) day = day_in_month(u16(last_day_of_month(due) - 31), wanted);

@@ -475,7 +475,10 @@ static UnitPrice listed_price(u16 dbcur, DMA address, const std::string& level, 
 
 i64 list_price(DMA address, ctext level, i16 quantity)
 {
-    return listed_price(get_thread_dbcur(), address, std::string(level.line()), Quantity(quantity * one_piece));
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
+    if (item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_dormant) return 0;  // nobody is offered it
+    return listed_price(dbcur, address, std::string(level.line()), Quantity(quantity * one_piece));
 }
 
 i64 stock_cents(DMA address)
