@@ -237,5 +237,6 @@ static const krt_export table[] = {
     SERVICE(138, prepare_thread_screen),
     SERVICE(139, line_to_type),
     SERVICE(140, puts_line_right),
+    SERVICE(141, left_empty),
 };
 EXPORTS("screen", 81, 81, table)

@@ -361,6 +361,7 @@ void begin_anew(PWS* pws)
 }
 
 bool puts_line_right() { return puts_right; }
+u16 left_empty() { return waits.passed; }
 
 void lines_moved(u16 column, u16 from, int by)
 {

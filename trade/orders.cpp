@@ -202,6 +202,12 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
         set_line(columns.open, line, quantity_text(rest_of(quantity_in(ctext(ordered.c_str())), moved).open).c_str());
 }
 
+bool is_named_later(const OrderedColumns& columns, u16 line, DMA before)
+{
+    const i64 open = decimals_in(text_of(columns.open, line));
+    return !before && open && open != quantity_in(text_of(columns.ordered, line));
+}
+
 // ---- What invoices have made of an order
 
 bool is_complete(MMD* order, const OrderKind& kind)

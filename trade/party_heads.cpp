@@ -131,7 +131,8 @@ void leave_places(const Kept& m, u16 ship_to, MMD* now)
         return false;
     };
     if (!place || !has_place(former) || has_place(now)) return;
-    set_link(ship_to, 0, "", 0);
+    const PartyHead usual = head_name(m.dbcur, ship_to, now ? static_cast<MMD*>(former) : nullptr, rec::ar::ship_to);
+    set_link(ship_to, 0, usual.text.c_str(), usual.link);  // which gives way to the next one's
     m.block.typed_on.reset(ship_to);
 }
 
@@ -205,7 +206,10 @@ bool enters_terms(Kept& m, u16 prompt)
         return false;
     }
     const std::string typed = text_in(nullptr, prompt);
-    if (lacks_day(terms_in(typed.c_str())))
+    const term_struct terms = terms_in(typed.c_str());
+    if (terms.discount && !terms.discount_days)  // 2% 10TH PROX, say
+        message(MSGF_TIMED, ("\"" + typed + "\" gives the discount whenever it is paid. 2% 10 gives it for 10 days.").c_str());
+    else if (lacks_day(terms))
         message(MSGF_TIMED, ("\"" + typed + "\" gives no time to pay. NET 30 would give 30 days.").c_str());
     return true;
 }

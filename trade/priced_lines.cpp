@@ -509,10 +509,10 @@ bool PricedLines::is_beyond_last(u16 line)
 bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack)
 {
     for (u16 line = 1; line <= last; ++line) {
-        const bool says_more =
-            !is_blank(text_of(item, line)) || !is_blank(text_of(words, line)) || cents_at(amount, line);
+        const bool is_hay = on_screen(stack) && !is_blank(text_of(stack, line));  // its words say which, as "Alfalfa"
+        const bool says_more = !is_blank(text_of(item, line)) || (!is_blank(text_of(words, line)) && !is_hay) ||
+                               cents_at(amount, line);
         if (says_more || sbtof(text_of(quantity, line)) == 0 || m.block.sure) continue;
-        const bool is_hay = on_screen(stack) && !is_blank(text_of(stack, line));
         const std::string lacks = is_hay ? " has no price" : " has only a quantity";
         if (user_agrees(("?Line " + std::to_string(line) + lacks + " - file anyway").c_str())) continue;
         go_to(m.pws, quantity, line);
@@ -580,17 +580,25 @@ u16 PricedLines::take_item(MMD* item, u16 line)
     return is_kit ? expand_kit(item, line) : line;
 }
 
+u16 PricedLines::lacks(MMD* item, u16 line) const
+{
+    const bool asks_price = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price;
+    const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
+    const bool is_in_kit = code_in(text_of(c_.p_KT, line));
+    if ((!price_at(line) && !is_in_kit) || (asks_price && !was_typed(c_.p_UP, line))) return c_.p_UP;
+    if (is_blank(text_of(c_.p_DS, line)) || (asks_words && !was_typed(c_.p_DS, line))) return c_.p_DS;
+    return rlget(nullptr, c_.p_AC, line) || is_in_kit ? u16(0) : c_.p_AC;
+}
+
 void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
 {
     PWS* const pws = m_.pws;
     for (u16 open = 1; open <= last; ++open)  // the clerk chooses among what a kit may hold
         if (srhm(text_of(c_.p_IN, open), "*?")) return go_to(pws, c_.p_IN, open);
-    const bool asks_price = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price;
-    const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
-    const bool has_price = price_at(line) || code_in(text_of(c_.p_KT, line));
-    if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
-    if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
-    if (!rlget(nullptr, c_.p_AC, line) && !code_in(text_of(c_.p_KT, line))) return go_to(pws, c_.p_AC, line);
+    // The number that somebody types behind an item is how many he wants, unless he has gone past that.
+    const bool was_passed = left_empty() == c_.p_QO || left_empty() == c_.p_ND;
+    const u16 next = is_counted(line) || was_passed ? lacks(item, line) : u16(0);
+    if (next) return go_to(pws, next, line);
     go_to(pws, c_.p_QO, is_counted(line) ? u16(last + 1) : line);  // who packs a box comes to its first item before
 }
 
@@ -606,7 +614,6 @@ void PricedLines::go_on_from_words(u16 line)
         go_to(m_.pws, c_.p_UP, line);
 }
 
-// An item that asks for its price is no further than one that has it: what it still lacks is how many.
 void PricedLines::go_on_from_price(u16 line)
 {
     const bool is_sold_alone = item_at(line) && !code_in(text_of(c_.p_KT, line));
@@ -614,9 +621,19 @@ void PricedLines::go_on_from_price(u16 line)
         go_to(m_.pws, c_.p_QO, line);
 }
 
+bool PricedLines::asks_behind_quantity(u16 line)
+{
+    const bool is_new = m_.pws->G_action == EXIT_ENTER && is_blank(m_.pws->G_old_kout);
+    const Record item = is_new ? item_at(line) : Record();
+    const u16 next = item ? lacks(item, line) : u16(0);
+    if (next) go_to(m_.pws, next, line);
+    return next;
+}
+
 // What somebody has typed is complete with its quantity: the next line begins behind it and its parts.
 void PricedLines::go_on_from_quantity(u16 line)
 {
+    if (asks_behind_quantity(line)) return;
     const bool is_new = is_blank(m_.pws->G_old_kout) || was_typed(c_.p_IN, line) || was_typed(c_.p_DS, line);
     const bool is_complete = rlget(nullptr, c_.p_IN, line) || (!is_blank(text_of(c_.p_DS, line)) && price_at(line));
     if (m_.pws->G_action != EXIT_ENTER || !is_new || !is_complete) return;

@@ -191,8 +191,10 @@ protected:
     void enter_item(u32 lookup_flags);
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
+    u16 lacks(MMD* item, u16 line) const;  // the column that is asked for next, once it is known how many
     void go_on_from_words(u16 line);  // to their price: a level is for goods
-    void go_on_from_price(u16 line);
+    void go_on_from_price(u16 line);  // to how many, when that was left for later
+    bool asks_behind_quantity(u16 line);  // for what the item lacks
     void go_on_from_quantity(u16 line);
     bool is_counted(u16 line) const;  // somebody may tell only what is shipped
     void quantity_typed(u16 line) { quantity_typed(line, quantity_in(m_.pws->G_old_kout)); }

@@ -228,8 +228,9 @@ void PurchaseOrder::enter_item()
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     BoughtLines::enter_item();
-    if (own_.record && before && rlget(nullptr, p_.p_IN, line) != before)
-        open_anew(*this, trade::purchase_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
+    const OrderedColumns columns{p_.p_QO, p_.p_ND, p_.p_IN};
+    if (own_.record && rlget(nullptr, p_.p_IN, line) != before && !is_named_later(columns, line, before))
+        open_anew(*this, trade::purchase_orders, columns, line);
 }
 
 // Nothing of the new line has come yet.

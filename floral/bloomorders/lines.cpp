@@ -146,10 +146,8 @@ void Order::enter_item()
     if (rlget(nullptr, p_.p_IN, line) == before) return;
     leave_sources(line, before);
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
-    // Goods that are named later have left as far as their words had.
-    const bool is_named_later =
-        !before && has_gone(line) && decimals_in(text_of(p_.p_ND, line)) != 0 && is_blank(text_of(p_.p_KT, line));
-    if (!is_named_later) open_item_anew(line);
+    if (!is_named_later({p_.p_QO, p_.p_ND, p_.p_IN}, line, before) || !is_blank(text_of(p_.p_KT, line)))
+        open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     if (share_out_category(line, has_own_price(line) ? Shared::as_agreed : Shared::as_usual)) show_total();
 }
@@ -190,6 +188,7 @@ void Order::take_ordered(u16 line)
     quantity_typed(line);
     if (!is_drawn_on) share_out_category(line, terms_for_any(line));  // else ordered anew
     leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
+    asks_behind_quantity(line);
 }
 
 void Order::follow_kit(u16 part, i64 before)

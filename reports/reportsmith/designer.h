@@ -17,6 +17,10 @@ struct Designer {
     std::string picked_file;
     std::string last_typed;
     u16 last_prompt = 0, last_page = 0;
+    struct {
+        u16 prompt = 0, line = 0;
+        std::string stood;
+    } refused;  // data that nobody understands, and those that it has replaced
     bool shows_launch = false, has_launch = false;  // the launch screen is being looked at
 };
 Designer& designer();

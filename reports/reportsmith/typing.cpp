@@ -164,6 +164,9 @@ void doldol_res()
         fdputf(nullptr, rgp_header_mask, line, "TITLE BAR");
         return;
     }
+    auto& refused = designer().refused;
+    if (refused.prompt != prompt || refused.line != line)
+        refused = {prompt, line, std::string(ctext(pws->G_old_kout).line())};
     Resolver resolver(*names, report);
     const std::string translation = trimmed(typed).empty() ? "" : resolver.resolve_line(prompt, line);
     if (!resolver.complaints.empty()) {
@@ -172,7 +175,7 @@ void doldol_res()
         return;
     }
     fdputf(nullptr, prompt + 1, line, translation.c_str());
-    resolver.forget_suggested(prompt, line, std::string(ctext(pws->G_old_kout).line()));
+    resolver.forget_suggested(prompt, line, std::exchange(refused, {}).stood);
     resolver.suggest(prompt, line);
     if (by_key || by_star || (pws->G_control & GC_CHANGED)) align_figures(report, prompt, line, translation);
     for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_data_justification,
