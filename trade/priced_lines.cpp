@@ -466,6 +466,15 @@ void PricedLines::copy_line(u16 line)
     for (const LineRun& run : runs()) double_columns(m_.block, run, line);
 }
 
+// What is opened among a kit's parts is one of them, whatever is typed there: those below it go on with the kit.
+void PricedLines::join_opened_lines()
+{
+    for (u16 line = lines(); line > 1; --line)
+        if (const std::string next = text_in(nullptr, c_.p_KT, u16(line + 1));
+            is_blank(text_of(c_.p_KT, line)) && is_kit_part(u8(next[0])))
+            set_line(c_.p_KT, line, next.c_str());
+}
+
 void PricedLines::double_line()
 {
     const std::vector<LineRun> all = runs();
@@ -727,14 +736,10 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
     return parts;
 }
 
-// Of more kits there are more parts. A line typed among parts is one of them.
+// Of more kits there are more parts.
 void PricedLines::quantity_typed(u16 line, i64 before)
 {
-    const uchar next = text_of(c_.p_KT, u16(line + 1))[0];
-    if (is_blank(text_of(c_.p_KT, line)) && line > 1 && is_kit_part(next)) {
-        const uchar code[] = {next, 0};
-        set_line(c_.p_KT, line, code);
-    }
+    join_opened_lines();
     const i64 now = quantity_in(text_of(c_.p_QO, line));
     if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
