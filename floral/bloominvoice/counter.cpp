@@ -247,6 +247,7 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     if (column == p_.p_DS && !is_blank(text_of(column, line)) && is_blank(text_of(p_.p_UP, line)))
         go_to(pws, p_.p_UP, line);
+    if (column == p_.p_UP && price_at(line) && pws->G_action == EXIT_ENTER) go_to_next_item();
     const bool keeps_amount = column == p_.p_DS || column == p_.p_TX;  // other words cost nothing
     take_discount(keeps_amount ? p_.p_XP : column, line);
     till.show_line_on_pole(line);

@@ -265,7 +265,7 @@ void Invoice::take_price(u16 line)
             put_price(own, price);
             show_amount(own);
         }
-        return go_to(pws, p_.p_IN, line);
+        return go_to(pws, p_.p_QO, u16(line + members));
     }
     if (price_at(line)) give_defaults(line);
     show_amount(line);
