@@ -204,8 +204,7 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
 
 bool is_named_later(const OrderedColumns& columns, u16 line, DMA before)
 {
-    const i64 open = decimals_in(text_of(columns.open, line));
-    return !before && open && open != quantity_in(text_of(columns.ordered, line));
+    return !before && line_on_file(columns.item, line);
 }
 
 // ---- What invoices have made of an order

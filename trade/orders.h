@@ -114,7 +114,7 @@ void move_all_ordered(u16 ordered, u16 moved, u16 line);
 // moved as before. kit: the line of that, for its parts.
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);
 
-// Goods are named on a line that had only words, and some of which has moved: that was of them.
+// Goods are named on a line on file that had only words: as much of them has moved.
 bool is_named_later(const OrderedColumns& columns, u16 line, DMA before);
 
 // A copy is for as many invoices as the order was when nothing had been billed, not for those that are left of them.

@@ -561,7 +561,26 @@ void PricedLines::take_out(u16 line)
 
 // ---- What is typed
 
-std::string PricedLines::words_for(MMD* item, u16) const { return text_in(item, rec::inv::description); }
+// With the machine, lot or place that was chosen, unless the firm wants none of them read.
+std::string PricedLines::words_for(MMD* item, u16 line) const
+{
+    std::string words = text_in(item, rec::inv::description);
+    for (u16 i = 0; !words.empty() && i < m_.links_behind(c_.p_IN); ++i)
+        if (const Record part(rcredf(m_.dbcur, rlget(nullptr, u16(c_.p_IN + 1 + i), line), gbl->invauxfile[m_.dbcur]));
+            part)
+            words += part_in_words(i, part);
+    return words;
+}
+
+std::string PricedLines::part_in_words(u16 behind, MMD* part) const
+{
+    static constexpr const char* settings[] = {"SERIAL IN DESCRIPTION", "LOT IN DESCRIPTION",
+                                               "LOCATION IN DESCRIPTION"};
+    uchar wanted[100];
+    if (std::toupper(get_pref(nullptr, -1, settings[behind], wanted)[0]) == 'N') return {};
+    const std::string name = text_in(part, rec::aux::description);
+    return ", " + (name.empty() ? text_in(part, rec::aux::number) : name);
+}
 
 u16 PricedLines::take_item(MMD* item, u16 line)
 {
@@ -623,16 +642,9 @@ void PricedLines::go_on_from_words(u16 line)
         go_to(m_.pws, c_.p_UP, line);
 }
 
-void PricedLines::go_on_from_price(u16 line)
-{
-    const bool is_sold_alone = item_at(line) && !code_in(text_of(c_.p_KT, line));
-    if (m_.pws->G_action == EXIT_ENTER && is_sold_alone && price_at(line) && !is_counted(line))
-        go_to(m_.pws, c_.p_QO, line);
-}
-
 bool PricedLines::asks_behind_quantity(u16 line)
 {
-    const bool is_new = m_.pws->G_action == EXIT_ENTER && is_blank(m_.pws->G_old_kout);
+    const bool is_new = m_.pws->G_action == EXIT_ENTER && is_blank(m_.pws->G_old_kout) && !line_on_file(c_.p_IN, line);
     const Record item = is_new ? item_at(line) : Record();
     const u16 next = item ? lacks(item, line) : u16(0);
     if (next) go_to(m_.pws, next, line);

@@ -97,9 +97,9 @@ protected:
     Quantity priced_for(u16 line) const;                        // ordered, or only shipped: who takes more pays less
     virtual i64 in_stock(MMD* item) const;                      // that this document could sell
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
-    virtual std::string words_for(MMD* item, u16 line) const;   // its description
+    std::string words_for(MMD* item, u16 line) const;           // its description
     // What it says of a serial number, lot or place: the first, second or third link behind the item.
-    virtual std::string part_in_words(u16, MMD*) const { return {}; }
+    std::string part_in_words(u16 behind, MMD* part) const;
     virtual DMA usual_place() const { return 0; }        // of the goods, where none was typed
     virtual DMA party() const;                           // whose lines they are
     virtual void line_taken(MMD*, u16, u16) {}           // from that line of an order
@@ -192,8 +192,7 @@ protected:
     virtual u16 take_item(MMD* item, u16 line);  // answers the last line that it fills
     void go_on_from_item(MMD* item, u16 line, u16 last);
     u16 lacks(MMD* item, u16 line) const;  // the column that is asked for next, once it is known how many
-    void go_on_from_words(u16 line);  // to their price: a level is for goods
-    void go_on_from_price(u16 line);  // to how many, when that was left for later
+    void go_on_from_words(u16 line);       // to their price: a level is for goods
     bool asks_behind_quantity(u16 line);  // for what the item lacks
     void go_on_from_quantity(u16 line);
     bool is_counted(u16 line) const;  // somebody may tell only what is shipped

@@ -228,8 +228,6 @@ private:
     // Lines
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
-    std::string words_for(MMD* item, u16 line) const override;
-    std::string part_in_words(u16 behind, MMD* part) const override;
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
     void take_sources(MMD* order, u16 from, u16 line);  // who ships it

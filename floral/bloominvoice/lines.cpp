@@ -42,26 +42,6 @@ u16 Invoice::take_item(MMD* item, u16 line)
     return last;
 }
 
-// With the machine, lot or place that was chosen, unless the firm wants none of them read.
-std::string Invoice::words_for(MMD* item, u16 line) const
-{
-    std::string words = text_in(item, rec::inv::description);
-    for (u16 i = 0; !words.empty() && i < 3; ++i)
-        if (const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + 1 + i), line), gbl->invauxfile[dbcur])); part)
-            words += part_in_words(i, part);
-    return words;
-}
-
-std::string Invoice::part_in_words(u16 behind, MMD* part) const
-{
-    static constexpr const char* settings[] = {"SERIAL IN DESCRIPTION", "LOT IN DESCRIPTION",
-                                               "LOCATION IN DESCRIPTION"};
-    uchar wanted[100];
-    if (std::toupper(get_pref(nullptr, -1, settings[behind], wanted)[0]) == 'N') return {};
-    const std::string name = text_in(part, rec::aux::description);
-    return ", " + (name.empty() ? text_in(part, rec::aux::number) : name);
-}
-
 void Invoice::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
@@ -269,8 +249,7 @@ void Invoice::take_price(u16 line)
     }
     if (price_at(line)) give_defaults(line);
     show_amount(line);
-    if (!price_at(line) && pws->G_action == EXIT_ENTER) return go_to(pws, p_.p_XP, line);
-    go_on_from_price(line);
+    if (!price_at(line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_XP, line);
 }
 
 void Invoice::take_amount(u16 line)

@@ -135,7 +135,7 @@ void Invoice::take_scanned(u16 line)
     show_total();
     if (!is_another)
         go_to(pws, p_.p_IN, line);
-    else if (lacks(item_at(line), line) == p_.p_UP)
+    else if (pws->G_action == EXIT_ENTER && lacks(item_at(line), line) == p_.p_UP)
         go_to(pws, p_.p_UP, line);
     else if (pws->G_action == EXIT_ENTER && price_at(line))
         go_to(pws, p_.p_IN, u16(lines() + 1));

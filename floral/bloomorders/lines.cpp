@@ -231,7 +231,6 @@ void Order::take_column(u16 column, u16 line)
                         !is_blank(text_of(p_.p_QO, line));
     if (((column == p_.p_UP || column == p_.p_TX) && price_at(line)) || begins) give_defaults(line);
     show_amount(line);
-    if (column == p_.p_UP) go_on_from_price(line);
     if (column != p_.p_DS) return;
     if (own_.sells_seed) seed::tell_seed_in_words(p_.p_IN, column, line);
     go_on_from_words(line);

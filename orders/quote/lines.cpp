@@ -106,7 +106,6 @@ void Quote::enter_line()
     show_total();
     if (column == p_.p_QO) cost_kit_of(line);
     if (column == p_.p_DS) go_on_from_words(line);
-    if (column == p_.p_UP) go_on_from_price(line);
 }
 
 }  // namespace quote
