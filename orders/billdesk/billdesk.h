@@ -96,6 +96,7 @@ private:
     bool charges_freight_again(ctext what) const;
     bool refuses_what_order_brought() const;
     bool brings_what_goes_back();
+    bool brings_machine_again();
 
     std::string order_beside_;  // that has the same goods open, as it is told
 };

@@ -91,6 +91,25 @@ bool Bill::brings_what_goes_back()
     return false;
 }
 
+// For a new number the list shows those that are here, and Enter takes the first one.
+bool Bill::brings_machine_again()
+{
+    std::vector<Goods> now;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        now.push_back(linked_goods(p_.p_IN, line));
+        now.back().quantity = counted(line);
+    }
+    const std::vector<Goods> before = own_.record ? goods_bought({own_.record, own_.entry}) : std::vector<Goods>();
+    for (const Missing& one : missing_goods(before, now, false)) {
+        const std::string question = "?Serial number " + one.number + " is here already - file anyway";
+        if (!one.is_there_twice || user_agrees(question.c_str())) continue;
+        const auto named = std::ranges::find(now, one.address, &Goods::serial);
+        go_to(pws, p_.p_IN, u16(named - now.begin() + 1));
+        return true;
+    }
+    return false;
+}
+
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -113,7 +132,9 @@ bool Bill::refuses()
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC) || refuses_mark_of_paid(*this, is_paid_at_once())) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back()) return true;
+    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back() ||
+        brings_machine_again())
+        return true;
     const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0) && cents_at(p_.p_TT, 0) >= 0;
     order_beside_ = is_new ? told_of_order_beside(*this, purchase_orders, p_.p_IN, p_.p_DS, lines()) : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
