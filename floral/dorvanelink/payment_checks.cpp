@@ -46,7 +46,7 @@ enum : u16 {
 };
 }
 
-constexpr char commission_at[] = "DV Rivuvu commission at ";
+constexpr char commission_at[] = "DV Rivuvu commission at ", credit_taken[] = "Credit taken on ";
 
 std::string commission_words(i64 rate) { return commission_at + trimmed(document::listed_amount(rate, "##^##%")); }
 
@@ -122,6 +122,21 @@ std::optional<i64> Payments::had(const std::vector<std::string>& checks, const s
     return sum;
 }
 
+// From each nursery, besides its own credits: the memo may be corrected later, and the checks tell only of the order.
+std::map<DMA, i64> Payments::taken_off_for(const std::string& memo) const
+{
+    std::map<DMA, i64> sums;
+    std::istringstream checks(marked(dbcur, "FOR" + memo, "N"));
+    DMA nursery = 0;
+    i64 amount = 0;
+    for (std::string check; checks >> nursery >> amount && std::getline(checks >> std::ws, check, '|');) {
+        bool stands = false;
+        each_line(dbcur, {check}, [&](const std::string& words, i64) { stands |= words.starts_with(credit_taken); });
+        if (stands) sums[nursery] += amount;
+    }
+    return sums;
+}
+
 // By the customer: one of his receipts may be typed anew.
 bool Payments::note_receipt() const
 {
@@ -157,7 +172,15 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
         const auto add_to = [&](const auto& by) {
             return mark(dbcur, by.first, by.second, marked(dbcur, by.first, by.second) + '|' + number);
         };
-        return note_receipt() && std::ranges::all_of(known, add_to);
+        const auto add_taken_off = [&](const CheckLine& line) {
+            const std::string memo = "FOR" + line.order;
+            const i64 amount = line.bill.empty() ? line.credit - line.amount : 0;
+            return step != 'N' || line.order.empty() ||
+                   mark(dbcur, memo, "N",
+                        marked(dbcur, memo, "N") + std::to_string(to) + ' ' + std::to_string(amount) + ' ' + number +
+                            '|');
+        };
+        return note_receipt() && std::ranges::all_of(known, add_to) && std::ranges::all_of(for_orders, add_taken_off);
     };
     if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
         return checks_.push_back(number), true;
@@ -179,7 +202,6 @@ std::vector<CheckLine> Payments::due_to(DMA nursery) const
     const auto one = std::ranges::find(nurseries_, nursery, &Payee::name);
     if (one == nurseries_.end()) return due;
     for (const CheckLine& line : one->lines) {
-        if (line.bill.empty() && had(made(run(), nursery, 'N'), line.words)) continue;
         due.push_back(line);
         due.back().rate = rate_;
     }

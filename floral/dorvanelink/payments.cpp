@@ -219,7 +219,7 @@ Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
         DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
         for (const std::string& check : made("FOR" + text_in(one, item_si::number), nursery, 'N'))
             if (const Record by(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], check.c_str())));
-                by && !(fixget<u16>(by, cd::status) & cd::f_void))
+                !taken && by && !(fixget<u16>(by, cd::status) & cd::f_void))
                 taken = by->MMD_RCD->RCD_mlDMA;
         i64 left = std::max<i64>(returned_to(nursery, one), 0);
         const auto cover = [&](const Own& own, i64& by) {
@@ -344,31 +344,30 @@ void Payments::read_memo(const Memo& one)
         order(trade::order_of_delivery(dbcur, credited));
     const Sale sale = sale_of(order);
     i64 all = 0, nobodys = 0;
-    std::map<DMA, i64> given_back;
+    const std::map<DMA, i64> taken_off = taken_off_for(number);  // before it was corrected, maybe from another nursery
+    std::map<DMA, i64> due;
+    for (const auto& [nursery, amount] : taken_off) due[nursery] -= amount;
     for (const auto& [nursery, amount] : returned_on(memo)) {
         all += amount;
-        if (!nursery) nobodys += amount;
+        (nursery ? due[nursery] : nobodys) += amount;
+    }
+    for (auto& [nursery, amount] : due) {
         CheckLine taken{{}, "Credit taken on " + sale.words()};
-        if (!nursery || had(made_elsewhere(number, nursery, 'N'), taken.words)) continue;
+        if (!taken_off.contains(nursery) && had(made("FOR" + number, nursery, 'N'), taken.words))
+            continue;  // by an older check, which has not noted how much
         taken.order = number;
         taken.short_by = one.percent;
-        const auto [known, is_first] = given_back.try_emplace(nursery);
-        i64& covered = known->second;
-        if (is_first) {
-            const GivenBack own = given_back_for(nursery, memo);
-            covered = own.had;
-            for (const auto& [credit, part] : own.open) {
-                covered += part;
-                CheckLine line = taken;
-                line.bill = credit;
-                line.amount = -part;
-                payee(nurseries_, nursery).lines.push_back(line);
-            }
+        const GivenBack own = given_back_for(nursery, memo);
+        amount -= own.had;
+        for (const auto& [credit, part] : own.open) {
+            amount -= part;
+            CheckLine line = taken;
+            line.bill = credit;
+            line.amount = -part;
+            payee(nurseries_, nursery).lines.push_back(line);
         }
-        const i64 off = std::clamp<i64>(covered, 0, std::max<i64>(amount, 0));
-        covered -= off;
-        if (amount == off) continue;
-        (one.percent ? taken.amount : taken.credit) = one.percent ? off - amount : amount - off;
+        if (!amount) continue;
+        (one.percent ? taken.amount : taken.credit) = one.percent ? -amount : amount;
         payee(nurseries_, nursery).lines.push_back(taken);
     }
     const i64 total = -trade::read_invoice(dbcur, one.record).total(), tax = total - all;

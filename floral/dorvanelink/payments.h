@@ -148,6 +148,7 @@ private:
     std::string run() const { return "PAY" + receipt_; }
     std::vector<std::string> made(const std::string& by, DMA to, char step) const;
     std::vector<std::string> made_for_nursery(const std::string& receipt, DMA nursery) const;
+    std::map<DMA, i64> taken_off_for(const std::string& memo) const;
     std::optional<i64> had(const std::vector<std::string>& checks, const std::string& words) const;
     bool write_check(DMA to, char step, const std::function<bool(document::Desk&)>& fill,
                      std::span<const CheckLine> for_orders = {});
