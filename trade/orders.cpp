@@ -202,9 +202,10 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
         set_line(columns.open, line, quantity_text(rest_of(quantity_in(ctext(ordered.c_str())), moved).open).c_str());
 }
 
-bool is_named_later(const OrderedColumns& columns, u16 line, DMA before)
+bool is_named_later(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
 {
-    return !before && line_on_file(columns.item, line);
+    const u16 filed = line_on_file(columns.item, line);
+    return filed && !rlget(order.block.record, kind.lists.item, filed);
 }
 
 // ---- What invoices have made of an order

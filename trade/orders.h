@@ -115,7 +115,7 @@ void move_all_ordered(u16 ordered, u16 moved, u16 line);
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);
 
 // Goods are named on a line on file that had only words: as much of them has moved.
-bool is_named_later(const OrderedColumns& columns, u16 line, DMA before);
+bool is_named_later(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
 
 // A copy is for as many invoices as the order was when nothing had been billed, not for those that are left of them.
 void count_anew(const Kept& order, const OrderKind& kind, u16 left);

@@ -467,16 +467,28 @@ void PricedLines::copy_line(u16 line)
 }
 
 // What is opened among a kit's parts is one of them, whatever is typed there: those below it go on with the kit.
-void PricedLines::join_opened_lines()
+bool PricedLines::opens_part()
 {
-    for (u16 line = lines(); line > 1; --line)
-        if (const std::string next = text_in(nullptr, c_.p_KT, u16(line + 1));
-            is_blank(text_of(c_.p_KT, line)) && is_kit_part(u8(next[0])))
-            set_line(c_.p_KT, line, next.c_str());
+    PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin;
+    const std::vector<LineRun> all = runs();
+    const bool is_among = std::ranges::any_of(
+        all, [pws](const LineRun& run) { return pws->G_prompt >= run.first && pws->G_prompt <= run.last; });
+    const uchar code[] = {text_of(c_.p_KT, line)[0], 0};
+    u16 kit = line;  // a part that was short when its kit went stands alone
+    while (kit > 1 && is_kit_part(text_of(c_.p_KT, kit)[0])) --kit;
+    const bool is_part = kit != line && text_of(c_.p_KT, kit)[0] == KIT;
+    if (pws->G_action != EXIT_SPLIT_LINE || !is_among || !is_part || lines() >= most_) return false;
+    pws->G_action = EXIT_NOTHING;
+    pws->G_control |= GC_STAY;
+    for (const LineRun& run : all) open_line(run, line);
+    set_line(c_.p_KT, line, code);
+    return true;
 }
 
 void PricedLines::double_line()
 {
+    if (opens_part()) return show_total();
     const std::vector<LineRun> all = runs();
     if (std::ranges::none_of(all, [this](const LineRun& run) { return wants_double(m_.pws, run); })) return;
     const u16 line = m_.pws->G_fldlin;
@@ -748,10 +760,14 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
     return parts;
 }
 
-// Of more kits there are more parts.
+// Of more kits there are more parts. A line typed among parts is one of them.
 void PricedLines::quantity_typed(u16 line, i64 before)
 {
-    join_opened_lines();
+    const uchar next = text_of(c_.p_KT, u16(line + 1))[0];
+    if (is_blank(text_of(c_.p_KT, line)) && line > 1 && is_kit_part(next)) {
+        const uchar code[] = {next, 0};
+        set_line(c_.p_KT, line, code);
+    }
     const i64 now = quantity_in(text_of(c_.p_QO, line));
     if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)

@@ -197,7 +197,7 @@ protected:
     void go_on_from_quantity(u16 line);
     bool is_counted(u16 line) const;  // somebody may tell only what is shipped
     void quantity_typed(u16 line) { quantity_typed(line, quantity_in(m_.pws->G_old_kout)); }
-    void join_opened_lines();
+    bool opens_part();
     void quantity_typed(u16 line, i64 before);  // that were ordered until now
     // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.
     std::map<u16, i64> parts_with(u16 kit, i64 now, i64 before) const;

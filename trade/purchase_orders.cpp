@@ -229,7 +229,8 @@ void PurchaseOrder::enter_item()
     const DMA before = rlget(nullptr, p_.p_IN, line);
     BoughtLines::enter_item();
     const OrderedColumns columns{p_.p_QO, p_.p_ND, p_.p_IN};
-    if (own_.record && rlget(nullptr, p_.p_IN, line) != before && !is_named_later(columns, line, before))
+    if (own_.record && rlget(nullptr, p_.p_IN, line) != before &&
+        !is_named_later(*this, trade::purchase_orders, columns, line))
         open_anew(*this, trade::purchase_orders, columns, line);
 }
 

@@ -37,6 +37,18 @@ static void tell_unapplied(Receipt& m)
         remark(m, "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
 }
 
+// Who has paid may be corrected when his invoices stand there already.
+bool Receipt::refuses_invoice_of_another()
+{
+    if (pays_for_others() || (block.record && !has_other_name(*this))) return false;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
+        const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+        if (invoice && invoice.name() != rlget(nullptr, p_.p_NM, 0))
+            return refuse(*this, p_.p_SI, "Invoice does not belong to customer", line);
+    }
+    return false;
+}
+
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
@@ -51,7 +63,9 @@ bool Receipt::refuses()
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(*this, true);
-    if (lacks_account(*this, payments()) || credits_nobody(*this) || refuses_closed_layaway(*this)) return true;
+    if (lacks_account(*this, payments()) || refuses_invoice_of_another() || credits_nobody(*this) ||
+        refuses_closed_layaway(*this))
+        return true;
     if (refuses_to_pay_again(*this, payments(), "file", shown_number, false) || !user_hands_over(*this, payments())) {
         pws->G_control |= GC_STAY;
         return true;

@@ -911,16 +911,12 @@ void Receipt::enter_invoice()
 // The customer may be corrected when his invoices are on the lines already.
 void tell_invoice_of_another(Posted& m, DMA customer)
 {
-    const u16 invoices = Receipt::started()->pmt.p_SI;
-    const bool may_pay_them = static_cast<Receipt&>(m).pays_for_others();
-    Record owner;
-    for (u16 line = 1, last = rllin(nullptr, invoices); line <= last; ++line) {
-        const Invoice invoice = read_invoice(m, rlget(nullptr, invoices, line));
+    for (u16 line = 1; line <= rllin(nullptr, Receipt::started()->pmt.p_SI); ++line) {
+        const Invoice invoice = read_invoice(m, rlget(nullptr, Receipt::started()->pmt.p_SI, line));
         if (!invoice || invoice.name() == customer) continue;
-        if (!may_pay_them) rlput(nullptr, invoices, line, 0);  // it is refused, as when it is typed after him
-        if (!owner) owner = Record(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
+        const Record owner(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
+        if (owner) return tell_owner(owner);
     }
-    if (owner) tell_owner(owner);
 }
 
 }  // namespace trade::receipts

@@ -99,6 +99,7 @@ public:
     void show_own() override;
     Payments columns() const override;
     bool refuses() override;
+    bool refuses_invoice_of_another();
     void touches(Touched& t) const override;
     void touches_along(std::set<DMA>& links) const override;
     bool write_own() override;

@@ -111,7 +111,6 @@ SalesTotals PricedLines::screen_totals()
         pws->G_control & GC_CHANGED && (pws->G_prompt == c_.p_UP || pws->G_prompt == c_.p_XP) && price_at(line);
     if (is_price_typed && text_of(c_.p_KT, line)[0] == KIT && text_of(c_.p_KT, u16(line + 1))[0] == PART_PRICED)
         agree_on_kit(line);
-    join_opened_lines();
     take_part_prices();
     const SalesTotals totals = add_up(
         lines(), [this](u16 line) { return values_at(line); },

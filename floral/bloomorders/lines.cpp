@@ -146,7 +146,7 @@ void Order::enter_item()
     if (rlget(nullptr, p_.p_IN, line) == before) return;
     leave_sources(line, before);
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
-    if (!is_named_later({p_.p_QO, p_.p_ND, p_.p_IN}, line, before) || !is_blank(text_of(p_.p_KT, line)))
+    if (!is_named_later(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line) || !is_blank(text_of(p_.p_KT, line)))
         open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     if (share_out_category(line, has_own_price(line) ? Shared::as_agreed : Shared::as_usual)) show_total();
