@@ -30,11 +30,15 @@ static void tell_unapplied(Receipt& m)
         remark(m,
                "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
     const bool says_account = rlget(nullptr, p.p_DS, 1);  // the clerk has typed it
-    if (!is_kept || says_account || Receipt::started()->is_AR) return;
-    if (leaves_open(m, payments(), TJ_PURCHASE))
+    const bool is_customer = Receipt::started()->is_AR;   // some always pay at once, and have no account to keep it on
+    if (!is_kept || says_account) return;
+    if (!is_customer && leaves_open(m, payments(), TJ_PURCHASE))
         remark(m, "This money settles no credit of the vendor.\rOn the receipt, * under Invoice lists what is open.");
     else if (rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !keeps_money(m, 1))
-        remark(m, "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
+        remark(m, is_customer
+                      ? "This money is income: his terms say that he pays at once.\rA deposit needs another account on "
+                        "its line."
+                      : "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
 }
 
 // Who has paid may be corrected when his invoices stand there already.

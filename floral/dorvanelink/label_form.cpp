@@ -26,7 +26,7 @@ namespace
 
 using namespace form;
 enum : u16 { p_RECIPE_ITEM = 27, p_RECIPE_ORDER, p_COPIES, p_KIND };
-constexpr i64 most_labels = 5000;
+constexpr i64 most_labels = 32000;
 
 using Lines = std::vector<std::string>;
 thread_local std::vector<Lines> printed;
@@ -370,6 +370,7 @@ i16 count_labels()
         add_listed_goods(dbcur);
     else
         add_items(dbcur);
+    if (printed.size() == most_labels) ::message(MSGF_TIMED, "No more than 32,000 labels are printed at once");
     return i16(printed.size());
 }
 
