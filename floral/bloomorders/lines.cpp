@@ -78,8 +78,10 @@ static std::array<std::pair<u16, Words>, 3> sources(const Prompts& p)
     return {{{p.p_MA, nurseries}, {p.p_SF, shippers}, {p.p_XD, docks}}};
 }
 
+// Once somebody has named one of them on the line, they stay until it has another item.
 void Order::find_sources(u16 line, MMD* item)
 {
+    if (std::ranges::any_of(sources(p_), [line](const auto& one) { return was_typed(one.first, line); })) return;
     for (const auto& [column, words] : sources(p_))
         if (const Record source = on_screen(column) ? source_of(dbcur, item, words) : Record())
             set_name(column, line, source);
@@ -118,6 +120,13 @@ void Order::take_along(u16 column, u16 line, DMA former)
 }
 
 void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
+
+u16 Order::take_item(MMD* item, u16 line)
+{
+    for (const auto& [column, words] : sources(p_))
+        if (on_screen(column)) note_proposed(column, line);
+    return PricedLines::take_item(item, line);
+}
 
 bool Order::has_gone(u16 line) const
 {

@@ -128,7 +128,7 @@ void Ticket::enter_employee()
     if (leaves) return begin_ticket_of(name);
     own_.typed_rate = 0;
     set(p_.p_POUND, address_line(name).c_str());
-    if (before && before != address) pay_instead(paid_before);
+    if (before != address && last_line()) pay_instead(paid_before);
     const Wages paid = wages();
     if (paid.salary && !paid.salary_hours && !paid.rate)
         message(MSGF_TIMED, "This employee has a salary, but no hours that it is paid for");
