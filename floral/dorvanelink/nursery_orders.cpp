@@ -143,6 +143,7 @@ private:
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
     void fill(Desk& desk, DMA nursery, const Lines& lines);
+    void open_again(Desk& desk, const Lines& lines);
     void keep_note(Desk& desk);
     void follow_lines(const Desk& desk);
     std::vector<DMA> bills_of(DMA order) const;
@@ -362,6 +363,15 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
 }
 
+// As he has corrected it.
+void NurseryOrders::open_again(Desk& desk, const Lines& lines)
+{
+    desk.enter(order::p_NUMBER, 1, sent.number.c_str());
+    for (u16 at = 1; at <= lines.size(); ++at)
+        if (desk.link(order::p_ITEM, at) == rlget(order_, item_so::item, lines[at - 1u]))
+            rlput(nullptr, order::p_DESCRIPTION, at, at);
+}
+
 // Behind the order's own, as its paper has it, too.
 void NurseryOrders::keep_note(Desk& desk)
 {
@@ -419,12 +429,15 @@ void NurseryOrders::order_from(DMA nursery)
         // Somebody else may have sent it meanwhile: filed under the next free number this would be another nursery's.
         const document::NumberingLock alone(dbcur, item_po::file);
         const bool is_new = desk.text(desk.labelled("@")) == "Add:";
-        was_sent = is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+        const bool is_on_file = is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+        const bool is_cleared = desk.text(order::p_NUMBER) != sent.number;  // he has filed it there himself
+        was_sent = is_on_file && !is_cleared;
         if (was_sent) return desk.give_up();
+        if (is_on_file) open_again(desk, lines);
         if (has_changed && written_on(desk) == filled) fill(desk, nursery, lines_for(nursery));
         follow_lines(desk);
         keep_note(desk);
-        is_filed = desk.file();
+        is_filed = desk.file() || (is_on_file && desk.text(order::p_NUMBER) != sent.number);  // nothing was added
     });
     if (is_taken && !is_filed && !was_sent) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
     queue_event(shown, KEY_QUIT);
