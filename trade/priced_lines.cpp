@@ -227,6 +227,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 void PricedLines::price_again(u16 line)
 {
     const Record item = item_at(line);
+    const Keep same_item(is_priced_again_, true);
     if (item) price_line(line, item, false);
     if (m_.pws->G_prompt == c_.p_PC) warn_of_price_as_level(c_.p_PC, c_.p_UP, line);
 }

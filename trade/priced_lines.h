@@ -97,6 +97,7 @@ protected:
     Quantity priced_for(u16 line) const;                        // ordered, or only shipped: who takes more pays less
     virtual i64 in_stock(MMD* item) const;                      // that this document could sell
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
+    bool is_priced_again_ = false;                              // it has the item that it had
     std::string words_for(MMD* item, u16 line) const;           // its description
     // What it says of a serial number, lot or place: the first, second or third link behind the item.
     std::string part_in_words(u16 behind, MMD* part) const;

@@ -74,7 +74,6 @@ private:
     bool has_gone(u16 line) const;  // some of it
     void open_item_anew(u16 line);  // or kit, with its parts
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
-    u16 take_item(MMD* item, u16 line) override;
     DMA usual_place() const override { return own_.place; }
     bool shares_boxes() const override { return own_.box_pricing; }
     void take_column(u16 column, u16 line);

@@ -78,10 +78,8 @@ static std::array<std::pair<u16, Words>, 3> sources(const Prompts& p)
     return {{{p.p_MA, nurseries}, {p.p_SF, shippers}, {p.p_XD, docks}}};
 }
 
-// Once somebody has named one of them on the line, they stay until it has another item.
 void Order::find_sources(u16 line, MMD* item)
 {
-    if (std::ranges::any_of(sources(p_), [line](const auto& one) { return was_typed(one.first, line); })) return;
     for (const auto& [column, words] : sources(p_))
         if (const Record source = on_screen(column) ? source_of(dbcur, item, words) : Record())
             set_name(column, line, source);
@@ -119,13 +117,9 @@ void Order::take_along(u16 column, u16 line, DMA former)
     }
 }
 
-void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
-
-u16 Order::take_item(MMD* item, u16 line)
+void Order::item_placed(u16 line, MMD* item, const PriceAnswer&)
 {
-    for (const auto& [column, words] : sources(p_))
-        if (on_screen(column)) note_proposed(column, line);
-    return PricedLines::take_item(item, line);
+    if (!is_priced_again_) find_sources(line, item);  // somebody may have chosen another one since
 }
 
 bool Order::has_gone(u16 line) const
@@ -167,7 +161,9 @@ void Order::enter_item()
 void Order::double_line()
 {
     const u16 line = pws->G_fldlin, before = lines();
+    const bool opens_one = pws->G_action == EXIT_SPLIT_LINE;
     PricedLines::double_line();
+    if (opens_one) return;
     const u16 copied = u16(lines() - before);
     for (u16 fresh = u16(line + copied); fresh < line + 2 * copied; ++fresh)
         set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());

@@ -160,7 +160,7 @@ void Ticket::go_on_with(DMA ticket)
     if (!own_.record || !begin_change(*this)) return;
     own_.changed = 0;  // who only looks at it has nothing to abandon
     const u16 line = u16(last_line() + 1);
-    set_line(p_.p_DAY, line, usual_day().c_str());
+    set_line(p_.p_DAY, line, stodt(gbl->G_sys_date));
     go_to(pws, p_.p_DAY, line);
 }
 

@@ -241,7 +241,7 @@ private:
             return 0;
         }
         if (event != mouse_up || !std::exchange(pressed_, false)) return 0;
-        if (!down_) return notice_.choices.size() > 1 ? u16(0) : preset();
+        if (!down_) return notice_.choices.size() > 1 || !letters_.empty() ? u16(0) : preset();
         const u16 released = button_under_pointer(pws_), key = show_button(pws_, down_, 1);
         return released == std::exchange(down_, u16(0)) ? key : u16(0);
     }
