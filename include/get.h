@@ -61,7 +61,7 @@ constexpr ushort STOCK_TAKEN_BACK = 0x1;
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 // With STOCK_TAKEN_BACK: the document had moved them before, and posts nothing more for them.
 constexpr ushort STOCK_ENDS = 0x8;
-// A customer brings them back at that cost: the work in his kits has its share of it, as when they were sold.
+// They come back from a customer at that cost, or an entry names it: the work in kits has its share, as in what is sold.
 constexpr ushort STOCK_GIVEN_BACK = 0x100;
 // A bill that is corrected, or was void: its goods came before those of later ones.
 constexpr ushort STOCK_COMES_AGAIN = 0x200;

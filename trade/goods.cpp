@@ -87,9 +87,10 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, 
         posted = price_of_all(UnitPrice(cost), Quantity(quantity));
         flags |= STOCK_GIVEN_BACK;
     }
+    if (g.pays_work) flags |= STOCK_GIVEN_BACK;
     std::vector<Moved> work;
     const i64 of_work = take_work(g.moved, work);
-    const bool is_said = quantity > 0 || flags & STOCK_TAKEN_BACK;  // what all of it costs
+    const bool is_said = posted || quantity > 0 || flags & STOCK_TAKEN_BACK;  // what all of it costs
     if (of_work && is_said) {
         posted = posted.value_or(price_of_all(UnitPrice(cost), Quantity(quantity))) + of_work;
         cost += price_of_one(of_work, Quantity(quantity));
@@ -98,11 +99,12 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, 
                                        &cost, &price, g.sent_back ? g.sent_back : g.bought_by, posted, g.moved, before);
     if (!moved) return {};
     if (of_work && is_said) {
-        cost = one;
+        cost = abs(one);  // entries have a minus for what leaves
     } else if (of_work) {
         const i64 of_goods = moved_none(g) ? 0 : cost;
         cost = of_goods - price_of_one(of_work, Quantity(quantity));
-        work.back().cost_of_sales += price_of_all(UnitPrice(of_goods - cost), Quantity(quantity)) - of_work;
+        const auto all_at = [quantity](i64 each) { return price_of_all(UnitPrice(each), Quantity(quantity)); };
+        work.back().cost_of_sales += all_at(of_goods) - all_at(cost) - of_work;  // each is posted in whole cents
     }
     take_work(g.moved, work);  // of kits that weren't sold before
     g.moved.insert(g.moved.end(), work.begin(), work.end());
@@ -685,11 +687,15 @@ void move_as(Goods& goods, const Goods& others)
 {
     goods.pieces = others.pieces;
     goods.moved.clear();
+    const UnitPrice cost = others.moved_at.value_or(UnitPrice());
+    const i64 then = others.posted.value_or(price_of_all(cost, others.quantity)),
+              now = goods.posted.value_or(
+                  price_of_all(goods.quantity > 0 && goods.cost ? goods.cost : cost, goods.quantity));
     for (const Moved& part : others.moved) {
         if (!part.item) continue;
         Moved& own = goods.moved.emplace_back(part.item, share(part.quantity, goods.quantity, others.quantity));
         own.is_work = part.is_work;
-        if (own.is_work) own.cost_of_sales = share(part.cost_of_sales, goods.quantity, others.quantity);
+        if (own.is_work) own.cost_of_sales = then ? share(part.cost_of_sales, now, then) : 0;  // of what is said now
         i64 there = std::abs(part.quantity), left = std::abs(own.quantity);
         for (const Moved::Taken& one : part.taken) {  // as much of each lot
             own.taken.push_back({one.cost, share(left, one.quantity, there)});

@@ -31,6 +31,7 @@ struct Goods {
     std::vector<Moved> moved = {};      // itself or its parts, when it came or went; empty: as the item says today
     bool is_back = false;               // their document is void
     bool is_used = false;               // they are posted elsewhere than where the stock stands, and never come into it
+    bool pays_work = false;             // of what is posted for a kit its work has a share, as when it is sold
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;

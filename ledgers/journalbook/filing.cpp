@@ -254,6 +254,7 @@ bool move_stock(Journal& m)
         take_cost(g, amount_at(line), g.quantity < 0 && std::ranges::any_of(m.goods, [&g](const Goods& filed) {
                                           return filed.item == g.item && left_for_nothing(filed);
                                       }));
+        g.pays_work = amount_at(line) && !is_bought_for_use(m.dbcur, g, rlget(nullptr, p.p_AC, line));
         if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
