@@ -194,6 +194,7 @@ protected:
     void go_on_from_item(MMD* item, u16 line, u16 last);
     u16 lacks(MMD* item, u16 line) const;  // the column that is asked for next, once it is known how many
     void go_on_from_words(u16 line);       // to their price: a level is for goods
+    void agree_on_kit(u16 line);
     bool asks_behind_quantity(u16 line);  // for what the item lacks
     void go_on_from_quantity(u16 line);
     bool is_counted(u16 line) const;  // somebody may tell only what is shipped
@@ -237,7 +238,6 @@ private:
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity, ctext level) const;
-    void agree_on_kit(u16 line);
     struct UsualPrices {  // of lines, unless somebody has typed or agreed otherwise
         std::map<u16, UnitPrice> of_lines;
         SoldGroups groups;  // what was sold then, from which all other lines follow

@@ -25,6 +25,7 @@ struct PriceAnswer {
     std::string level;  // he may have another one for this item
     GL income{};        // account of the price, else the item's
     char taxable = 0;   // 'Y', 'N', or nothing said
+    bool was_sold = false;  // and comes back: it was taxed like that, whoever pays no tax by now
 };
 PriceAnswer price_for(const PriceQuestion& asked);
 UnitPrice usual_price(u16 dbcur, MMD* item);  // of one, where nothing was agreed

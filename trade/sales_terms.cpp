@@ -178,6 +178,7 @@ PriceAnswer price_on_invoice(u16 dbcur, MMD* item, DMA customer, Quantity quanti
 
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 {
+    if (answer.was_sold && answer.taxable) return answer.taxable;
     if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
     return answer.taxable == 'N' ? 'N' : 'Y';
 }

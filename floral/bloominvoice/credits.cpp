@@ -136,6 +136,7 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     if (!paid) return;
     comes_back_as_sold(p_.p_IN, line, credited().record, paid->line);
     answer.price = paid->price;
+    answer.was_sold = true;
     if (paid->taxable) answer.taxable = paid->taxable;
     if (krt_is_on_file(dbcur, paid->income.gl)) answer.income = paid->income;
 }

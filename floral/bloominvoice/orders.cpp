@@ -334,8 +334,15 @@ void Invoice::sell_as_ordered(MMD* order, u16 line)
     const std::string tax = text_in(order, so::taxable, from);
     const bool is_his = rlget(order, so::customer, 1) == party();  // else another's tax
     if (is_his && !tax.empty() && !was_typed(p_.p_TX, line)) set_line(p_.p_TX, line, tax.c_str());
-    if (!has_usual_price(line)) return;
+    const auto is_priced_by_parts = [](uchar kit, uchar part) { return kit == KIT && part == PART_PRICED; };
+    const bool costs_its_parts =
+        !was_typed(p_.p_UP, line) && is_priced_by_parts(text_of(p_.p_KT, line)[0], text_of(p_.p_KT, u16(line + 1))[0]);
+    if (costs_its_parts
+            ? is_priced_by_parts(fdget(order, so::line_code, from)[0], fdget(order, so::line_code, u16(from + 1))[0])
+            : !has_usual_price(line))
+        return;
     put_price(line, filed_price(fdget(order, so::unit_price, from)));
+    if (costs_its_parts) agree_on_kit(line);
     show_amount(line);
 }
 
