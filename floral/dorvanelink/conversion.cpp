@@ -226,10 +226,12 @@ static u16 line_of(MMD* order, DMA item, u16 line)
     return line;
 }
 
-// It comes to a nursery in boxes that another one has packed.
+// It comes to a nursery in boxes that another one has packed, and the broker pays that one. What a nursery buys for its own
+// customers it bills them.
 bool Conversion::only_passes(MMD* order, u16 line) const
 {
-    const DMA nursery = order && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
+    const bool is_brokers = order && names(dbcur, rlget(order, item_so::customer, 1), "DVFLORAL");
+    const DMA nursery = is_brokers && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
     return nursery && nursery != own_name(dbcur);
 }
 
