@@ -901,7 +901,7 @@ void Receipt::discount_anew(u16 line, double rate)
 void Receipt::enter_invoice()
 {
     const bool corrects =
-        block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
+        block.record && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
     if (corrects && change_refused(*this)) return;
     if (corrects) own_.fixed_cr_amount = 1;
     enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number});
