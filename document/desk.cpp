@@ -107,12 +107,18 @@ void Desk::enter(u16 prompt, u16 line, ctext value)
     own_->G_control &= ~GC_CHANGED;
 }
 
+// Its user may have left the last field there by a click.
+static void run_key(PWS* own, u16 key)
+{
+    own->G_action = own->exit_key = EXIT_KEY;
+    own->G_lastkey = key;
+    scr_exec(EXIT_KEY);
+}
+
 void Desk::run(u16 key)
 {
     sit_down();
-    own_->G_action = EXIT_KEY;
-    own_->G_lastkey = key;
-    scr_exec(EXIT_KEY);
+    run_key(own_, key);
 }
 
 void Desk::press(u16 key)
@@ -130,9 +136,7 @@ void Desk::give_up()
     krt_hear(&yes);
     {
         const OwnStep step;
-        own_->G_action = EXIT_KEY;
-        own_->G_lastkey = KEY_CLEAR;
-        scr_exec(EXIT_KEY);
+        run_key(own_, KEY_CLEAR);
     }
     krt_hear(before);
 }

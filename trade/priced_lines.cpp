@@ -651,7 +651,7 @@ bool PricedLines::is_counted(u16 line) const
 void PricedLines::go_on_from_words(u16 line)
 {
     if (m_.pws->G_action == EXIT_ENTER && !is_blank(text_of(c_.p_DS, line)) && is_blank(text_of(c_.p_UP, line)) &&
-        !is_kit_part(text_of(c_.p_KT, line)[0]))
+        !(is_kit_part(text_of(c_.p_KT, line)[0]) && rlget(nullptr, c_.p_IN, line)))
         go_to(m_.pws, c_.p_UP, line);
 }
 

@@ -367,9 +367,13 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
 void NurseryOrders::open_again(Desk& desk, const Lines& lines)
 {
     desk.enter(order::p_NUMBER, 1, sent.number.c_str());
-    for (u16 at = 1; at <= lines.size(); ++at)
-        if (desk.link(order::p_ITEM, at) == rlget(order_, item_so::item, lines[at - 1u]))
-            rlput(nullptr, order::p_DESCRIPTION, at, at);
+    u16 at = 0;  // he may have taken some out, or put others between them
+    for (u16 filled = 1; filled <= lines.size(); ++filled) {
+        const DMA item = rlget(order_, item_so::item, lines[filled - 1u]);
+        u16 found = u16(at + 1);
+        while (found <= rllin(nullptr, order::p_ITEM) && desk.link(order::p_ITEM, found) != item) ++found;
+        if (found <= rllin(nullptr, order::p_ITEM)) rlput(nullptr, order::p_DESCRIPTION, at = found, filled);
+    }
 }
 
 // Behind the order's own, as its paper has it, too.
@@ -378,7 +382,7 @@ void NurseryOrders::keep_note(Desk& desk)
     u16 line = lines_of_comment;
     while (line && desk.text(order::p_COMMENT, line).empty()) --line;
     if (line == lines_of_comment || sent.note.empty()) return;
-    desk.put(order::p_COMMENT, u16(line + 1), sent.note.c_str());
+    desk.enter(order::p_COMMENT, u16(line + 1), sent.note.c_str());
     sent.note.clear();
 }
 
