@@ -8,6 +8,7 @@
 #include "screen.h"
 #include "printing.h"
 #include "unseen.h"
+#include "waiting_events.h"
 #include "rec/screen.h"
 
 using namespace program;
@@ -241,6 +242,13 @@ void run_report(Run& run, u32 pc)
     run.has_printed = false;
 }
 
+// A finger that comes down twice prints once.
+void drop_pressed_again(PWS* pws, u16 key)
+{
+    const LockWord lock(pws->key_lock);
+    while (pws->kput_ptr && pws->kchar_buf[0] == key) remove_event(pws, 0);
+}
+
 // The viewer lets a report run again for a spreadsheet while its first run waits: nothing of that one may change.
 void run_again(const Run& first, run_static* io, u32 pc)
 {
@@ -405,14 +413,15 @@ void basic()
     const u32 pc = entries[size_t(number)];
     if (pws->stt != run->io) return run_again(*run, pws->stt, pc);
     if (number == entry_report) {
-        run->is_for_file = u16(pws->G_lastkey) == KEY_TO_FILE;
+        const u16 key = u16(pws->G_lastkey);
+        run->is_for_file = key == KEY_TO_FILE;
         if (!goes_on_unfiled(*run))
             end_printing(*run, Ended::by_user);
         else if (!ck_required() && choose_destination(*run, pws->G_lastkey))
             run_report(*run, pc);
         else
             pws->G_10control |= GC10_PRINT_ENDED;
-        return;
+        return drop_pressed_again(pws, key);
     }
     run->has_launch_keys = number != entry_screen;
     if (number > entry_report) tell_far_day(pws, *run);
