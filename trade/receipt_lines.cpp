@@ -154,6 +154,10 @@ void drop_line(Posted& m, u16 line)
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
     const bool was_credit = cents_at(b.pmt.p_RA, 0) > 0 && cents_at(b.pmt.p_NA, line) < 0;
+    // What has come for an invoice has come, whatever it was for.
+    const bool stays = m.block.record && !b.fixed_cr_amount && rlget(nullptr, b.pmt.p_SI, line) &&
+                       cents_at(b.pmt.p_NA, line) && m.pws->G_action == EXIT_DELETE_LINE;
+    if (stays) b.fixed_cr_amount = 1;
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
@@ -167,6 +171,7 @@ void drop_line(Posted& m, u16 line)
     if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;
     update_unapplied_line(m);
     static_cast<Receipt&>(m).share_anew(rlget(nullptr, b.pmt.p_SI, m.pws->G_fldlin), m.pws->G_fldlin);
+    if (stays) b.fixed_cr_amount = static_cast<Receipt&>(m).keeps_rest();
 }
 
 void move_cursor(Posted& m, int lines)
@@ -901,7 +906,7 @@ void Receipt::discount_anew(u16 line, double rate)
 void Receipt::enter_invoice()
 {
     const bool corrects =
-        block.record && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
+        block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
     if (corrects && change_refused(*this)) return;
     if (corrects) own_.fixed_cr_amount = 1;
     enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number});

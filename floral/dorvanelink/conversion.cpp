@@ -226,19 +226,19 @@ static u16 line_of(MMD* order, DMA item, u16 line)
     return line;
 }
 
-// It comes to a nursery in boxes that another one has packed, and the broker pays that one. What a nursery buys for its own
-// customers it bills them.
+// It comes to a nursery in boxes that another one has packed.
 bool Conversion::only_passes(MMD* order, u16 line) const
 {
-    const bool is_brokers = order && names(dbcur, rlget(order, item_so::customer, 1), "DVFLORAL");
-    const DMA nursery = is_brokers && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
+    const DMA nursery = order && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
     return nursery && nursery != own_name(dbcur);
 }
 
-// A nursery bills what it has grown itself. The broker bills all of it to his customer.
+// A nursery bills the broker what it has grown itself: he pays each of them, and bills all of it to his customer. Its own
+// customers are billed what it has bought for them, too.
 void Conversion::leave_out_others(Desk& desk)
 {
     const Record order(rcred(dbcur, order_));
+    if (!names(dbcur, rlget(order, item_so::customer, 1), "DVFLORAL")) return;
     desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
     bool any = false;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
