@@ -626,7 +626,9 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
 void share_left(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const bool is_unclear = m.block.record && m.block.typed_on.test(p.p_AM);  // on file nobody knows what was said
+    const bool takes_out = m.pws->G_action == EXIT_DELETE_LINE;  // which says nothing of the other lines
+    const bool is_unclear =
+        m.block.record && m.block.typed_on.test(p.p_AM) && !takes_out;  // nobody knows what was said
     if (!Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0 || is_unclear) return;
     const auto share = [&](u16 line, bool is_more) {
         if (is_money_said(p, line) || is_gone(p.p_AM, line)) return;
