@@ -238,7 +238,7 @@ bool Conversion::only_passes(MMD* order, u16 line) const
 void Conversion::leave_out_others(Desk& desk)
 {
     const Record order(rcred(dbcur, order_));
-    if (!names(dbcur, rlget(order, item_so::customer, 1), "DVFLORAL")) return;
+    if (rlget(order, item_so::customer, 1) != broker(dbcur)) return;
     desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
     bool any = false;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {

@@ -450,10 +450,9 @@ const char* till_printer()
 i16 is_single_label() { return has_single_labels(krt_pws()->ptrs); }
 
 // What has no price of its own costs what its flowers do, and many of them may be cheaper.
-static UnitPrice listed_price(u16 dbcur, DMA address, const std::string& level, Quantity quantity, u16 depth = 0)
+static UnitPrice listed_price(u16 dbcur, MMD* item, const std::string& level, Quantity quantity, u16 depth = 0)
 {
     constexpr u16 no_day = 0, deepest_kit = 16;  // a list outlives a sale
-    const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
     if (!item || depth > deepest_kit) return 0;
     UnitPrice price = trade::price_for({.dbcur = dbcur,
                                         .item = item,
@@ -467,7 +466,8 @@ static UnitPrice listed_price(u16 dbcur, DMA address, const std::string& level, 
     for (u16 n = 1; n <= rllin(item, rec::inv::part); ++n) {
         const i64 each = s8btd(fdget(item, rec::inv::part_quantity, n));
         const Quantity parts(share(each, quantity, one_piece));
-        const UnitPrice of_part = listed_price(dbcur, rlget(item, rec::inv::part, n), level, parts, u16(depth + 1));
+        const Record part(rcredf(dbcur, rlget(item, rec::inv::part, n), KRT_get_global()->invfile[dbcur]));
+        const UnitPrice of_part = listed_price(dbcur, part, level, parts, u16(depth + 1));
         price = UnitPrice(price + share(of_part, each, one_piece));
     }
     return price;
@@ -478,7 +478,7 @@ i64 list_price(DMA address, ctext level, i16 quantity)
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
     if (item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_dormant) return 0;  // nobody is offered it
-    return listed_price(dbcur, address, std::string(level.line()), Quantity(quantity * one_piece));
+    return listed_price(dbcur, item, std::string(level.line()), Quantity(quantity * one_piece));
 }
 
 i64 stock_cents(DMA address)
