@@ -51,7 +51,7 @@ void store_block(Posted& m)
 bool mark_template(Posted& m)
 {
     const DMA started_from = Check::started()->recurDMA;  // kept until the check is on file, for another try
-    const DMA address = started_from ? started_from : template_of(m, text_of(m.pmt.p_NO));
+    const DMA address = started_from ? started_from : template_of(m);
     if (!address) return true;
     Record original;
     if (!hold_other(m.dbcur, address, original)) return false;

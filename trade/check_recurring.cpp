@@ -172,7 +172,8 @@ void start_from(Posted& m, MMD* original, MMD* entry)
     b.typed_on.set(p.p_NM);
 }
 
-// Behind the days that a template has paid: the last one before its newest check, and the number of that.
+// Behind the days that a template has paid: the last one before its newest check, and where that is on file, since its
+// number may be put right or given to another one.
 constexpr u16 paid_before = 3, newest_check = 4;
 
 }  // namespace
@@ -186,16 +187,17 @@ void stamp_template(Posted& m, MMD* original)
     if (sbtos(fdget(original, rec::cd::day_of_month, 1)) > 0 && dttos(date) < planned)
         fdput(original, rec::cd::last_used, 2, stodt2000(planned));
     fdput(original, rec::cd::last_used, paid_before, stodt2000(before));
-    fdput(original, rec::cd::last_used, newest_check, text_of(m.pmt.p_NO));
+    fdput(original, rec::cd::last_used, newest_check, std::to_string(m.block.address).c_str());
 }
 
-DMA template_of(Posted& m, ctext number)
+DMA template_of(Posted& m)
 {
+    const std::string check = std::to_string(m.block.address);
     uchar key[64] = {1};
-    for (DMA address = ixstep(m.dbcur, gbl->cdix2[m.dbcur], key, 0); address && *number;
+    for (DMA address = ixstep(m.dbcur, gbl->cdix2[m.dbcur], key, 0); address;
          address = ixstep(m.dbcur, gbl->cdix2[m.dbcur], key, 1)) {
         const Record original(rcredf(m.dbcur, address, m.file()));
-        if (original && !cmpb(fdget(original, rec::cd::last_used, newest_check), number)) return address;
+        if (original && !cmpb(fdget(original, rec::cd::last_used, newest_check), check.c_str())) return address;
     }
     return 0;
 }
@@ -210,13 +212,13 @@ void forget_newest(MMD* original)
 
 bool make_due_again(Posted& m, Fate fate)
 {
-    const std::string number = text_in(m.block.record, rec::cd::number);
-    const DMA address = template_of(m, number.c_str());
+    const DMA address = template_of(m);
     Record original;
     if (address && !hold_other(m.dbcur, address, original)) return false;
-    if (!original || is_due_again(original)) return true;
-    forget_newest(original);
-    if (fate == Fate::voided) fdput(original, rec::cd::last_used, newest_check, number.c_str());  // it may come back
+    if (!original) return true;
+    const std::string check = text_in(original, rec::cd::last_used, newest_check);
+    if (!is_due_again(original)) forget_newest(original);
+    fdput(original, rec::cd::last_used, newest_check, fate == Fate::voided ? check.c_str() : "");  // it may come back
     return rcwrt(m.dbcur, original) != 0;
 }
 

@@ -303,6 +303,7 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
         own.tax = is_taxed_as_usual(line);
         own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
+        own.was_usual = m_.block.record && has_usual_price(line);
         if (m_.block.record) continue;  // prices were agreed
         const std::optional<std::string> level = usual_level(line);
         own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
@@ -356,6 +357,16 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
             keep_said(c_.p_AC, line);
         if (own.tax) give_defaults(line);
     }
+    for (u16 line = 1; line <= before.size(); ++line)
+        if (before[line - 1u].was_usual && !has_usual_price(line)) return tell_prices_stay(line);
+}
+
+void PricedLines::tell_prices_stay(u16 line) const
+{
+    const std::string level = usual_level(line).value_or("");
+    message(MSGF_TIMED, ("Prices stay as they were filed." +
+                         (level.empty() ? "" : " For this customer's, type " + level + " under Level."))
+                            .c_str());
 }
 
 void PricedLines::follow_day(const std::string& before)

@@ -132,10 +132,12 @@ protected:
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words
     struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
         bool price, level, tax, account;
+        bool was_usual;  // when it was filed: who is named now may pay another one
     };
     // Before another one is named. On a filed document prices were agreed; taxes and accounts depend on who buys.
     std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
+    void tell_prices_stay(u16 line) const;
     void follow_day(const std::string& before);                    // another one was typed: goods may be on sale then
     // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);

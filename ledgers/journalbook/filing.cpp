@@ -1,7 +1,9 @@
 // What a journal entry posts, the stock it moves and the jobs it belongs to.
 #include <set>
+#include "../../document/proposals.h"
 #include "../../trade/sold.h"
 #include "journalbook.h"
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -128,6 +130,31 @@ bool waits_for_cost(Journal& m)
         return true;
     }
     return false;
+}
+
+// What is made of other goods has no cost yet: that of the others stands on a line below, and whoever sells it would earn
+// the whole price.
+bool comes_for_nothing(const Journal& m)
+{
+    const Prompts& p = Journal::started()->pmt;
+    if (Journal::started()->gj_ic != GJ_STOCK || m.block.record) return false;
+    i64 left = 0;
+    u16 free = 0;
+    for (u16 line = lines_used(); line; --line) {
+        const bool is_item = rlget(nullptr, p.p_IN, line);
+        if (!is_item) left += amount_at(line);
+        if (is_item && !amount_at(line) && !was_typed(p.p_DR, line) && quantity_at(line) > 0 &&
+            comes_into_stock(m.dbcur, goods_at(line), account_at(p.p_AC, line).gl))
+            free = line;
+    }
+    if (left <= 0 || !free) return false;
+    const Record item(rcredf(m.dbcur, goods_at(free).item, gbl->invfile[m.dbcur]));
+    const std::string question = "?" + text_in(item, rec::inv::number) +
+                                 " would cost nothing. If it is made of the other " + "goods, type " +
+                                 trimmed(listed_amount(left)) + " as its debit - file anyway";
+    if (user_agrees(question.c_str())) return false;
+    go_to(m.pws, p.p_DR, free);
+    return true;
 }
 
 // Where clerks number their entries themselves, a number that is taken is theirs to change.
@@ -298,7 +325,7 @@ bool Journal::refuses()
         return true;
     }
     if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()) ||
-        leaves_other_account(*this) || lacks_machine(*this) || waits_for_cost(*this))
+        leaves_other_account(*this) || lacks_machine(*this) || waits_for_cost(*this) || comes_for_nothing(*this))
         return true;
     if (!reversed_on || !leaves_goods_behind(*this)) return false;
     go_to(pws, back);

@@ -302,7 +302,7 @@ bool SeedOrder::refuses()
     if (seed::refuses_words(*this, p_.p_FL) || has_others_contract()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
-        if (seed.variety && refuses_strange_price(line, seed::cost_paid(dbcur, seed, measure_on(line)))) return true;
+        if (seed.variety && refuses_strange_price(line, usual_cost(seed, measure_on(line)))) return true;
     }
     remember();
     free_production_contracts();
