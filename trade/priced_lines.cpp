@@ -554,11 +554,28 @@ bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amo
     return false;
 }
 
+void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price, u16 last)
+{
+    const auto is_said = [](u16 line) {
+        return [line](u16 of) { return on_screen(of) && !is_blank(text_of(of, line)); };
+    };
+    for (u16 line = 1; line <= last; ++line) {
+        const Record named(rcredf(m.dbcur, rlget(nullptr, item, line), gbl->invfile[m.dbcur]));
+        if (!named || std::ranges::any_of(quantities, is_said(line))) continue;
+        const bool is_remark = fixget<u16>(named, rec::inv::flags) & rec::inv::f_no_stock && !price_at(price, line);
+        for (const u16 quantity : quantities)
+            if (on_screen(quantity) && !is_remark) set_line(quantity, line, "1");
+    }
+}
+
 bool PricedLines::refuses_lines(u16 stack)
 {
     const u16 worth = on_screen(c_.p_XP) ? c_.p_XP : c_.p_UP;
-    return (lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_)) ||
-           has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, worth, lines(), stack);
+    if ((lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_)) ||
+        has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, worth, lines(), stack))
+        return true;
+    count_single(m_, {c_.p_QO, c_.p_ND}, c_.p_IN, c_.p_UP, lines());
+    return false;
 }
 
 void PricedLines::give_defaults(u16 line)

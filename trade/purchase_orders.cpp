@@ -146,7 +146,9 @@ bool PurchaseOrder::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    return refuses_lines();
+    if (refuses_lines()) return true;
+    count_single(*this, {p_.p_QO, p_.p_ND}, p_.p_IN, p_.p_UC, lines());
+    return false;
 }
 
 // A broker has the bill as soon as the order goes to its nursery. Without the order he would still owe it, and once more

@@ -9,6 +9,7 @@
 #include "../../trade/freight.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
+#include "../../trade/priced_lines.h"
 #include "../../trade/sold.h"
 #include "rec/doc.h"
 #include "rec/name.h"
@@ -121,6 +122,7 @@ bool Bill::refuses()
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
             return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
     }
+    count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP, lines());
     const Record vendor = partner_of(dbcur, own_.record ? 0 : rlget(nullptr, p_.p_NM, 0), rec::name::vendor);
     if (vendor && !passes_hold(vendor)) {
         pws->G_control |= GC_STAY;

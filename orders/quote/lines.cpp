@@ -71,14 +71,26 @@ void Quote::enter_account()
     if (!is_paid_ahead(line)) own_.terms.income = account;  // the next lines are of the same kind
 }
 
+// A quote keeps serial numbers only, and what is ordered from it would leave any lot.
+void Quote::tell_dropped_parts(const std::string& typed, u16 line) const
+{
+    const Record item = item_at(line);
+    const std::string number = item ? text_in(item, rec::inv::number) + "." : "";
+    if (!item || rlget(nullptr, u16(p_.p_IN + 1), line) || cmpbcn(typed.c_str(), number.c_str(), int(number.size())))
+        return;
+    message(MSGF_TIMED, "A quote keeps no lot or place of its goods. Name it on the order.");
+}
+
 void Quote::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_IN) return enter_account();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
+    const std::string typed(ctext(pws->G_kout).line());
     if (!leaves_to_client(&TornelSteps::inventory_quote_tornel))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
+    tell_dropped_parts(typed, line);
     if (rlget(nullptr, p_.p_IN, line) != before) cost_kit_of(line);
 }
 

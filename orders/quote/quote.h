@@ -40,6 +40,7 @@ public:
     void enter_name();
     void enter_customer_order();
     void enter_item();
+    void tell_dropped_parts(const std::string& typed, u16 line) const;
     void enter_line();  // quantity, price level, price, cost or profit
 
 private:

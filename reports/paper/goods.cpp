@@ -331,10 +331,8 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
     if (is_over(read_document(document))) return 0;
     read_goods(document);
     std::erase_if(sheet.lines, [=](const Line& line) { return (by_place && line.is_kit) || is_marked(line, "SR"); });
-    for (Line& line : sheet.lines) {
-        if (!is_invoiced) line.quantity = line.left;
-        if (line.quantity.empty() && !line.item.empty()) line.quantity = "1";
-    }
+    if (!is_invoiced)
+        for (Line& line : sheet.lines) line.quantity = line.left;
     std::erase_if(sheet.lines, [=](const Line& line) {  // remarks are read by whoever packs
         return (by_place || !line.item.empty()) && (line.quantity.empty() || line.quantity == "0");
     });
