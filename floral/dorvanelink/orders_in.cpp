@@ -218,12 +218,16 @@ std::string OrderIn::gone_already() const
     const Record before(
         order_sold(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
     std::map<std::string, i64> gone;
-    for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line)
-        if (const Record item(rcred(dbcur, rlget(before, item_so::item, line)));
-            item && !trade::kit_of(before, trade::sales_orders, line))
-            gone[document::text_in(item, inv::number)] += trade::came_of(before, trade::sales_orders, line);
     for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line)
         gone[order_.text(f_item, line)] -= quantity_at(order_.fields, f_quantity, line);
+    for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line) {
+        const Record item(rcred(dbcur, rlget(before, item_so::item, line)));
+        if (!item || trade::kit_of(before, trade::sales_orders, line)) continue;
+        const Record any(rcred(dbcur, trade::leader_of(dbcur, item)));  // flowers of any color may have been ordered
+        const std::string said = any ? document::text_in(any, inv::number) : "";
+        gone[gone.contains(said) ? said : document::text_in(item, inv::number)] +=
+            trade::came_of(before, trade::sales_orders, line);
+    }
     std::string list;
     for (const auto& [item, quantity] : gone)
         if (quantity > 0) list += "\r" + item + "  " + trade::quantity_text(quantity);
@@ -288,47 +292,128 @@ void OrderIn::work()
 
 }  // namespace
 
+namespace
+{
+
+// What stands on an order of a broker, line by line, as somebody would type it.
+class OrderedLines
+{
+public:
+    OrderedLines(document::Desk& desk, const Arrived& order)
+        : desk_(desk), order_(order), codes_(desk.labelled("KT")), colors_(colors_on_screen())
+    {
+    }
+
+    void enter()
+    {
+        for (u16 row = most_rows; row; --row)
+            if (is_taken(row)) desk_.take_out(prompt::quantity, row);
+        u16 last_flower = 0;  // that is listed of the bouquet above
+        for (u16 line = 1, row = 1; line <= fdlin(order_.fields, f_quantity); ++line, ++row) {
+            // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
+            // customer wants others in it: then there are as many.
+            const bool is_flower = line <= last_flower;
+            for (const Goods& goods : wanted_on(line)) {
+                while (!is_flower && is_taken(row) && !is_listed_again(line, row)) ++row;
+                enter_goods(row, line, goods);
+            }
+            if (is_flower) continue;
+            u16 own = 0, listed = 0;
+            while (is_part_at(u16(row + own + 1))) ++own;
+            while (is_part(u16(line + listed + 1))) ++listed;
+            if (own == listed) last_flower = u16(line + listed);
+        }
+    }
+
+private:
+    struct Goods {
+        std::string item, quantity;
+    };
+    using Colors = std::map<std::string, std::vector<Goods>>;
+    static constexpr u16 most_rows = 500;
+
+    bool is_taken(u16 row)
+    {
+        return desk_.link(prompt::item, row) || !desk_.text(prompt::quantity, row).empty() ||
+               !desk_.text(prompt::description, row).empty();
+    }
+    bool is_part_at(u16 row) { return trade::is_kit_part(uchar(desk_.text(codes_, row)[0])); }
+    bool is_part(u16 line) const  // of a broker who doesn't say so yet: what costs nothing
+    {
+        const std::string said = order_.text(f_part, line), price = order_.text(f_price, line);
+        return said.empty() ? !price.empty() && sbtof(price.c_str()) == 0 : said == "Y";
+    }
+    bool is_listed_again(u16 line, u16 row)
+    {
+        return is_part(line) && desk_.text(prompt::item, row) == order_.text(f_item, line);
+    }
+
+    // Which colors had been found for flowers of any: when the order comes again they may have gone.
+    Colors colors_on_screen()
+    {
+        const u16 dbcur = get_thread_dbcur();
+        Colors colors;
+        for (u16 row = 1; row <= most_rows; ++row) {
+            const Record item(rcred(dbcur, desk_.link(prompt::item, row)));
+            const Record any(item ? rcred(dbcur, trade::leader_of(dbcur, item)) : nullptr);
+            if (any && !is_part_at(row))
+                colors[document::text_in(any, inv::number)].push_back(
+                    {desk_.text(prompt::item, row), desk_.text(prompt::quantity, row)});
+        }
+        return colors;
+    }
+    std::vector<Goods> wanted_on(u16 line) const
+    {
+        const auto known = colors_.find(order_.text(f_item, line));
+        i64 left = quantity_at(order_.fields, f_quantity, line);
+        if (known != colors_.end())
+            for (const Goods& color : known->second) left -= trade::quantity_in(ctext(color.quantity.c_str()));
+        if (known != colors_.end() && !left) return known->second;
+        return {{order_.text(f_item, line), order_.text(f_quantity, line)}};
+    }
+
+    void enter_said(u16 column, u16 row, const std::string& value)
+    {
+        if (!value.empty()) desk_.enter(column, row, value.c_str());
+    }
+    void enter_terms(u16 row, u16 line)
+    {
+        constexpr std::pair<u16, i32> columns[] = {{prompt::freight, f_freight},
+                                                   {prompt::ship_from, f_ship_from},
+                                                   {prompt::second, f_second_source},
+                                                   {prompt::nursery, f_nursery},
+                                                   {prompt::cross_dock, f_cross_dock}};
+        for (const auto& [at, field] : columns) enter_said(at, row, order_.text(field, line));
+        if (!order_.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
+            enter_said(prompt::open, row, desk_.text(prompt::quantity, row));
+        if (const std::string price = order_.text(f_price, line); !price.empty()) {
+            const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
+            desk_.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
+        }
+    }
+    // What was agreed for any color holds for each that is found for it.
+    void enter_goods(u16 row, u16 line, const Goods& goods)
+    {
+        enter_said(prompt::item, row, goods.item);
+        const Record item(rcred(get_thread_dbcur(), desk_.link(prompt::item, row)));
+        const bool is_any = item && trade::leads_category(item);
+        if (is_any) enter_terms(row, line);
+        enter_said(prompt::quantity, row, goods.quantity);
+        enter_said(prompt::description, row, order_.text(f_words, line));
+        if (!is_any) enter_terms(row, line);
+    }
+
+    document::Desk& desk_;
+    const Arrived& order_;
+    const u16 codes_;
+    const Colors colors_;
+};
+
+}  // namespace
+
 void enter_lines(document::Desk& desk, const Arrived& order)
 {
-    const auto is_taken = [&desk](u16 row) {
-        return desk.link(prompt::item, row) || !desk.text(prompt::quantity, row).empty() ||
-               !desk.text(prompt::description, row).empty();
-    };
-    for (u16 row = 500; row; --row)
-        if (is_taken(row)) desk.take_out(prompt::quantity, row);
-    constexpr struct {
-        u16 at;
-        i32 field;
-    } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
-                   {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
-                   {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    const auto is_part = [&order](u16 line) {  // of a broker who doesn't say so yet: what costs nothing
-        const std::string said = order.text(f_part, line), price = order.text(f_price, line);
-        return said.empty() ? !price.empty() && sbtof(price.c_str()) == 0 : said == "Y";
-    };
-    const u16 codes = desk.labelled("KT");
-    u16 last_flower = 0;  // that is listed of the bouquet above
-    for (u16 line = 1, row = 1; line <= fdlin(order.fields, f_quantity); ++line, ++row) {
-        // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
-        // customer wants others in it: then there are as many.
-        const bool is_flower = line <= last_flower;
-        while (!is_flower && is_taken(row) &&
-               !(is_part(line) && desk.text(prompt::item, row) == order.text(f_item, line)))
-            ++row;
-        for (const auto& [at, field] : columns)
-            if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, row, value.c_str());
-        if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
-            desk.enter(prompt::open, row, order.text(f_quantity, line).c_str());
-        if (const std::string price = order.text(f_price, line); !price.empty()) {
-            const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
-            desk.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
-        }
-        if (is_flower) continue;
-        u16 own = 0, listed = 0;
-        while (trade::is_kit_part(uchar(desk.text(codes, u16(row + own + 1))[0]))) ++own;
-        while (is_part(u16(line + listed + 1))) ++listed;
-        if (own == listed) last_flower = u16(line + listed);
-    }
+    OrderedLines(desk, order).enter();
     constexpr u16 most_notes = 6;
     for (u16 line = 1; line <= std::max(fdlin(order.fields, f_notes), most_notes); ++line)
         if (const std::string note = order.text(f_notes, line); note != desk.text(prompt::note, line))

@@ -122,13 +122,21 @@ Payments::Sale Payments::sale_of(MMD* order, DMA address) const
     return sale;
 }
 
+// Red flowers are some of any color, which were ordered.
+static bool is_some_of(u16 dbcur, DMA ordered, DMA item)
+{
+    if (ordered == item || !ordered || !item) return ordered && item;
+    const Record goods(rcred(dbcur, item));
+    return goods && trade::leader_of(dbcur, goods) == ordered;
+}
+
 // Several nurseries may have grown the same: a memo that keeps all lines of its invoice tells them apart by their order.
 DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
 {
     const DMA item = rlget(memo, item_si::item, returned);
     std::vector<DMA> growers;
     for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
-        if (rlget(sold, item_so::item, line) == item && sent_of(sold, line))
+        if (is_some_of(dbcur, rlget(sold, item_so::item, line), item) && sent_of(sold, line))
             growers.push_back(trade::grower_of(dbcur, sold, line));
     if (growers.empty()) return 0;
     if (std::ranges::count(growers, growers[0]) == std::ssize(growers)) return growers[0];
@@ -391,8 +399,11 @@ i64 Payments::on_flowers(i64 discount, MMD* invoice) const
             grown.insert(item);
     const trade::Invoice sold = trade::read_invoice(dbcur, invoice->MMD_RCD->RCD_mlDMA);
     i64 flowers = 0;
+    const auto is_grown = [&](DMA item) {
+        return std::ranges::any_of(grown, [=, this](DMA ordered) { return is_some_of(dbcur, ordered, item); });
+    };
     for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
-        if (grown.contains(rlget(invoice, item_si::item, line)) && !trade::undiscounted_item(dbcur, sold, line))
+        if (is_grown(rlget(invoice, item_si::item, line)) && !trade::undiscounted_item(dbcur, sold, line))
             flowers += trade::extension(sold, line);
     const i64 all = sold.total() - trade::undiscounted_goods(dbcur, sold);
     return all > flowers ? document::share(discount, flowers, all) : discount;
@@ -424,7 +435,7 @@ bool Payments::pays_for(const Receipt& receipt, DMA sale, DMA item) const
         const Record paid(receipt.invoice(n));
         if (!paid || sale_with(dbcur, paid) != sale) continue;
         for (u16 sold = 1; sold <= rllin(paid, item_si::item); ++sold)
-            if (rlget(paid, item_si::item, sold) == item &&
+            if (is_some_of(dbcur, item, rlget(paid, item_si::item, sold)) &&
                 trade::quantity_in(fdget(paid, item_si::shipped, sold)) != 0)
                 return true;
     }
@@ -669,7 +680,7 @@ static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery,
     int best = -1;
     for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
         const DMA item = rlget(sold, item_so::item, line);
-        if (!item || item != rlget(bill, item_pi::item, billed) || known.contains(line) ||
+        if (!item || !is_some_of(dbcur, item, rlget(bill, item_pi::item, billed)) || known.contains(line) ||
             trade::grower_of(dbcur, sold, line) != nursery)
             continue;
         const int fits = (number_in(sold, item_so::unit_price, line) == price) +
