@@ -817,7 +817,8 @@ std::string tell_to_correct(const std::set<std::string>& bills)
     const bool is_one = bills.size() == 1;
     return (is_one ? "The bill for this seed, " : "The bills for this seed, ") + CostRuns::named(bills) +
            (is_one ? ", stands" : ", stand") + ". Unless it comes into the same lot after all, correct " +
-           (is_one ? "that bill, too." : "them, too.");
+           (is_one ? "that bill, too." : "them, too.") +
+           " If it came with another receiver already, type its price on the bill once more, and file that.";
 }
 
 Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
