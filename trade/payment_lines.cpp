@@ -10,6 +10,7 @@
 #include "vendors.h"
 #include "../document/links.h"
 #include "../document/unit_prices.h"
+#include "plain_text.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -724,9 +725,8 @@ Invoice corrected_by(const Posted& m, const Invoice& memo)
 
 i64 extension(const Invoice& invoice, u16 line)
 {
-    Quantity quantity(decimals_in(fdget(invoice.record, invoice.at->quantity, line)));
-    if (!quantity) quantity = one_piece;
-    return price_of_all(filed_price(fdget(invoice.record, invoice.at->price, line)), quantity);
+    return price_of_all(filed_price(fdget(invoice.record, invoice.at->price, line)),
+                        quantity_in(fdget(invoice.record, invoice.at->quantity, line)));
 }
 
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line)
@@ -818,9 +818,23 @@ static double discount_taken(const Posted& m, const Invoice& invoice, const Invo
     i64 left = discounts_on(m, invoice);
     for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
         if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
-            other && other.address() != memo.address() && !other.is_void())
+            other && (!memo || other.address() != memo.address()) && !other.is_void())
             left += discounts_on(m, other);
     return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
+}
+
+// What was paid at once had none, and goes back first.
+bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash)
+{
+    const i64 discounted = sale && !m.block.record ? cash - sale.cash() : 0;
+    const i64 off =
+        std::llround(discounted > 0 ? discount_taken(m, sale, Invoice(), discounted) * double(discounted) : 0);
+    if (off <= 0) return false;
+    const auto words = [](i64 cents) { return trimmed(listed_amount(cents)); };
+    const std::string question = "?Invoice " + sale.number() +
+                                 " was paid with a discount. On account, and settled on a " +
+                                 "receipt, this credit gives back " + words(cash - off) + ", and not " + words(cash);
+    return !user_agrees((question + " - file anyway").c_str());
 }
 
 namespace

@@ -117,7 +117,8 @@ void Invoice::enter_terms()
         take_terms(("CASH," + typed).c_str());
         hold_warned_entry(pws);
     }
-    if (own_.payment.terms_flags & TERMS_REPAIR && !(own_.payment.terms_flags & TERMS_CREDIT_MEMO))
+    // What comes back for repair, or of an invoice that was named, is no sale, however it is paid.
+    if (!gives_back() && (own_.payment.terms_flags & TERMS_REPAIR || (!own_.record && rlget(nullptr, p_.p_TO, 1))))
         take_terms((std::string(ctext(text_of(p_.p_TR)).line()) + ",CRMEMO").c_str());
     if (own_.payment.terms_flags & TERMS_LAYAWAY && own_.cash_only) {
         message(MSGF_NOTE | MSGF_LOG, "Name must be a customer");

@@ -6,6 +6,7 @@ namespace partners
 
 // orders_in.cpp: a purchase order of the broker becomes a sales order
 void make_nursery_so();
+void order_freight();
 
 // nursery_orders.cpp: a sales order becomes purchase orders to the nurseries
 void nursery_po_setup();

@@ -33,6 +33,6 @@ static const krt_export table[] = {
     ENTRY(34, partners_open),     ENTRY(35, partners_again),   ENTRY(36, popup_work),
     ENTRY(37, partners_look),     ENTRY(38, fill_labels),      SERVICE(39, count_labels),
     SERVICE(40, label_words),     SERVICE(41, recipe_title),   SERVICE(42, count_recipe),
-    SERVICE(43, recipe_words),    SERVICE(44, received_mail),
+    SERVICE(43, recipe_words),    SERVICE(44, received_mail),  ENTRY(45, order_freight),
 };
 EXPORTS("dorvanelink", 125, 125, table)

@@ -205,6 +205,13 @@ void po_qty_cols()
         const bool is_alone = a.empty() && b.empty();  // it is the quantity
         return product(hundredths(or_one(a)), hundredths(or_one(b)), hundredths(or_one(is_alone ? c : "")));
     });
+    const u16 line = krt_pws()->G_fldlin;
+    const std::string stems = text(u16(p_A + 2), line);
+    if (krt_pws()->G_prompt == p_A + 2 && !stems.empty() &&
+        (!text(p_A, line).empty() || !text(u16(p_A + 1), line).empty()))
+        tell_why(
+            ("Ordered are " + text(p_QUANTITY, line) + ", of " + stems + " stems each: the cost is for one of them")
+                .c_str());
 }
 
 void put_id_on_po()

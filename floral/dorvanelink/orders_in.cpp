@@ -420,6 +420,13 @@ void enter_lines(document::Desk& desk, const Arrived& order)
             desk.enter(prompt::note, line, note.c_str());
 }
 
+void order_freight()
+{
+    const DMA customer = rlget(nullptr, prompt::customer, 0);
+    if (!customer || customer == broker(get_thread_dbcur()) || ctext(krt_pws()->G_kout).line().empty()) return;
+    ::message(MSGF_TIMED, "Only a broker is charged this. Others pay freight on a line of its own.");
+}
+
 // An order that comes again replaces the one on file: that must be the broker's.
 static bool is_of_others(u16 dbcur, const std::string& number, DMA from)
 {

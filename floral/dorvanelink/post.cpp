@@ -151,6 +151,8 @@ bool is_cancelled(u16 dbcur, MMD* waiting)
     return !record || fixget<u16>(record, item_po::status) & item_po::f_void;
 }
 
+constexpr u32 longest_pause = 60;  // minutes
+
 // Each is a commit of its own. False: it waits, or another station that has the record is sending it.
 bool send_one(u16 dbcur, DMA address, std::string& why)
 {
@@ -166,7 +168,7 @@ bool send_one(u16 dbcur, DMA address, std::string& why)
         fixput<u16>(record, message::state, message::s_sent);
     } else {
         u32& minutes = pauses[partner];
-        minutes = minutes ? std::min(minutes * 2, 60u) : 1;
+        minutes = minutes ? std::min(minutes * 2, longest_pause) : 1;
         fixput<u32>(record, message::next_try, u32(now()) + minutes * 60);
     }
     fdputf(record, message::why, 1, why.c_str());
@@ -179,7 +181,8 @@ std::string send_all_to(u16 dbcur, DMA partner, bool at_once)
 {
     std::string why;
     while (const auto next = oldest(dbcur, partner)) {
-        if (!at_once && next->next_try > now()) break;
+        const i64 wait = next->next_try - now();
+        if (!at_once && wait > 0 && wait <= longest_pause * 60) break;  // more is left of a clock that was wrong
         if (!goes_on() || !send_one(dbcur, next->record, why)) break;
     }
     return why;
