@@ -671,8 +671,9 @@ i64 Payments::open_credits(DMA address) const
     return sum;
 }
 
-// The same flowers may be ordered twice, in other words or at another price, and share out otherwise.
-static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery, const std::set<u16>& known)
+// The same flowers may be ordered twice, in other words or at another price, and share out otherwise. Or they come in two
+// boxes. known: how many of each line others on the bill are for.
+static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery, const std::map<u16, i64>& known)
 {
     const std::string words = text_in(bill, item_pi::description, billed);
     const i64 price = i64(document::filed_price(fdget(bill, item_pi::unit_cost, billed)));
@@ -680,11 +681,14 @@ static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery,
     int best = -1;
     for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
         const DMA item = rlget(sold, item_so::item, line);
-        if (!item || !is_some_of(dbcur, item, rlget(bill, item_pi::item, billed)) || known.contains(line) ||
+        const auto others = known.find(line);
+        if (!item || !is_some_of(dbcur, item, rlget(bill, item_pi::item, billed)) ||
+            (others != known.end() && others->second >= sent_of(sold, line)) ||
             trade::grower_of(dbcur, sold, line) != nursery)
             continue;
-        const int fits = (number_in(sold, item_so::unit_price, line) == price) +
-                         (trade::without_box_codes(text_in(sold, item_so::description, line)) == words);
+        const int fits = 2 * (number_in(sold, item_so::unit_price, line) == price) +
+                         2 * (trade::without_box_codes(text_in(sold, item_so::description, line)) == words) +
+                         (others == known.end());
         if (fits > best) found = line, best = fits;
     }
     return found;
@@ -695,13 +699,13 @@ static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery,
 i64 Payments::less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Grower& grower) const
 {
     i64 less = 0;
-    std::set<u16> known;
+    std::map<u16, i64> known;
     for (u16 billed = 1; billed <= rllin(bill.record, item_pi::item); ++billed) {
         const u16 line = line_billed(dbcur, bill.record, billed, sold, grower.name, known);
         if (!line) continue;
-        known.insert(line);
         const i64 quantity = trade::quantity_in(fdget(bill.record, item_pi::received, billed)),
                   cost = quantity ? trade::extension(bill, billed) : 0;
+        known[line] += quantity;
         less += less_of_line(quantity, sold, line, cost_of(quantity, sold, line) - cost);
         total -= cost;
     }
