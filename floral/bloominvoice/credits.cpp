@@ -197,6 +197,12 @@ void Invoice::enter_credited()
     if (own_.record) return set_line(p_.p_TO, pws->G_fldlin, pws->G_old_kout);  // what has credited it says so itself
     std::string number(ctext(pws->G_kout).line());
     std::erase(number, ' ');
+    const u16 row = pws->G_fldlin;
+    if (row > 1 && !number.empty() && rlget(nullptr, p_.p_TO, 1)) {  // an invoice lists there what has credited it
+        set_line(p_.p_TO, row, "");
+        message(MSGF_TIMED, "A credit is for one invoice. File it, and then credit the other one.");
+        return;
+    }
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
     const auto count_seed = [&] {
