@@ -363,7 +363,7 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
 
 void PricedLines::tell_prices_stay(u16 line) const
 {
-    const std::string level = usual_level(line).value_or("");
+    const std::string level = on_screen(c_.p_PC) ? usual_level(line).value_or("") : "";
     message(MSGF_TIMED, ("Prices stay as they were filed." +
                          (level.empty() ? "" : " For this customer's, type " + level + " under Level."))
                             .c_str());

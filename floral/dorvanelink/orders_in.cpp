@@ -217,17 +217,24 @@ std::string OrderIn::gone_already() const
 {
     const Record before(
         order_sold(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+    std::set<DMA> ordered;
+    const auto item_on = [&](u16 line) {
+        return find_text(dbcur, gbl->invix1[dbcur], order_.text(f_item, line).c_str());
+    };
+    for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line) ordered.insert(item_on(line));
     std::map<std::string, i64> gone;
+    const auto of = [&](DMA at) -> i64& {  // flowers of any color may have been ordered
+        const Record item(rcred(dbcur, at));
+        const DMA leader = item ? trade::leader_of(dbcur, item) : 0;
+        const Record any(ordered.contains(leader) ? rcred(dbcur, leader) : nullptr);
+        return gone[any ? document::text_in(any, inv::number) : item ? document::text_in(item, inv::number) : ""];
+    };
     for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line)
-        gone[order_.text(f_item, line)] -= quantity_at(order_.fields, f_quantity, line);
-    for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line) {
-        const Record item(rcred(dbcur, rlget(before, item_so::item, line)));
-        if (!item || trade::kit_of(before, trade::sales_orders, line)) continue;
-        const Record any(rcred(dbcur, trade::leader_of(dbcur, item)));  // flowers of any color may have been ordered
-        const std::string said = any ? document::text_in(any, inv::number) : "";
-        gone[gone.contains(said) ? said : document::text_in(item, inv::number)] +=
-            trade::came_of(before, trade::sales_orders, line);
-    }
+        of(item_on(line)) -= quantity_at(order_.fields, f_quantity, line);
+    for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line)
+        if (const DMA item = rlget(before, item_so::item, line);
+            item && !trade::kit_of(before, trade::sales_orders, line))
+            of(item) += trade::came_of(before, trade::sales_orders, line);
     std::string list;
     for (const auto& [item, quantity] : gone)
         if (quantity > 0) list += "\r" + item + "  " + trade::quantity_text(quantity);
@@ -364,12 +371,18 @@ private:
     }
     std::vector<Goods> wanted_on(u16 line) const
     {
-        const auto known = colors_.find(order_.text(f_item, line));
+        const std::string item = order_.text(f_item, line);
+        const auto known = colors_.find(item);
+        if (known == colors_.end()) return {{item, order_.text(f_quantity, line)}};
         i64 left = quantity_at(order_.fields, f_quantity, line);
-        if (known != colors_.end())
-            for (const Goods& color : known->second) left -= trade::quantity_in(ctext(color.quantity.c_str()));
-        if (known != colors_.end() && !left) return known->second;
-        return {{order_.text(f_item, line), order_.text(f_quantity, line)}};
+        std::vector<Goods> all;
+        for (const Goods& color : known->second) {
+            const i64 taken = std::min<i64>(trade::quantity_in(ctext(color.quantity.c_str())), left);
+            if (taken > 0) all.push_back({color.item, trade::quantity_text(taken)});
+            left -= std::max<i64>(taken, 0);
+        }
+        if (left) all.push_back({item, trade::quantity_text(left)});
+        return all;
     }
 
     void enter_said(u16 column, u16 row, const std::string& value)
@@ -397,9 +410,11 @@ private:
         enter_said(prompt::item, row, goods.item);
         const Record item(rcred(get_thread_dbcur(), desk_.link(prompt::item, row)));
         const bool is_any = item && trade::leads_category(item);
+        const std::string words = goods.item == order_.text(f_item, line) ? order_.text(f_words, line) : "";
+        if (is_any) enter_said(prompt::description, row, words);
         if (is_any) enter_terms(row, line);
         enter_said(prompt::quantity, row, goods.quantity);
-        enter_said(prompt::description, row, order_.text(f_words, line));
+        if (!is_any) enter_said(prompt::description, row, words);
         if (!is_any) enter_terms(row, line);
     }
 

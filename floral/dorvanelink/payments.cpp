@@ -134,10 +134,15 @@ static bool is_some_of(u16 dbcur, DMA ordered, DMA item)
 DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
 {
     const DMA item = rlget(memo, item_si::item, returned);
-    std::vector<DMA> growers;
-    for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
-        if (is_some_of(dbcur, rlget(sold, item_so::item, line), item) && sent_of(sold, line))
-            growers.push_back(trade::grower_of(dbcur, sold, line));
+    const auto growers_of = [&](const std::function<bool(DMA)>& is_it) {
+        std::vector<DMA> growers;
+        for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
+            if (is_it(rlget(sold, item_so::item, line)) && sent_of(sold, line))
+                growers.push_back(trade::grower_of(dbcur, sold, line));
+        return growers;
+    };
+    std::vector<DMA> growers = growers_of([=](DMA ordered) { return ordered == item; });
+    if (growers.empty()) growers = growers_of([=, this](DMA ordered) { return is_some_of(dbcur, ordered, item); });
     if (growers.empty()) return 0;
     if (std::ranges::count(growers, growers[0]) == std::ssize(growers)) return growers[0];
     size_t above = 0, all = 0;
@@ -686,7 +691,8 @@ static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery,
             (others != known.end() && others->second >= sent_of(sold, line)) ||
             trade::grower_of(dbcur, sold, line) != nursery)
             continue;
-        const int fits = 2 * (number_in(sold, item_so::unit_price, line) == price) +
+        const int fits = 8 * (item == rlget(bill, item_pi::item, billed)) +
+                         2 * (number_in(sold, item_so::unit_price, line) == price) +
                          2 * (trade::without_box_codes(text_in(sold, item_so::description, line)) == words) +
                          (others == known.end());
         if (fits > best) found = line, best = fits;

@@ -150,7 +150,7 @@ bool comes_for_nothing(const Journal& m)
     if (left <= 0 || !free) return false;
     const Record item(rcredf(m.dbcur, goods_at(free).item, gbl->invfile[m.dbcur]));
     const std::string question = "?" + text_in(item, rec::inv::number) +
-                                 " would cost nothing. If it is made of the other " + "goods, type " +
+                                 " would cost nothing. If it is made of the other goods, type " +
                                  trimmed(listed_amount(left)) + " as its debit - file anyway";
     if (user_agrees(question.c_str())) return false;
     go_to(m.pws, p.p_DR, free);
