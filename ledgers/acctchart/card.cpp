@@ -615,6 +615,14 @@ static bool leaves_stock_behind(Card& card)
 {
     MMD* const item = card.block.record;
     if (!item || item->MMD_RCD->RCD_fl != rec::inv::file || !is_in_stock(item)) return false;
+    const u16 flags = prompt_with(card.block, 'B', u16(-rec::inv::flags));
+    const u32 now = flags ? btflag(text_of(flags)) : 0;
+    if (now & ~fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock &&
+        !user_agrees("?Some of it is in stock, and would stay there: what is sold no longer leaves it - file anyway")) {
+        page(ck_whichpage(flags));
+        go_to(card.pws, flags);
+        return true;
+    }
     const u16 account = prompt_with(card.block, 'R', rec::inv::accounts, 1);
     const Record company(rcone(card.dbcur, rec::one::company));
     const auto posts_to = [&company](DMA own) {
