@@ -824,9 +824,9 @@ static double discount_taken(const Posted& m, const Invoice& invoice, const Invo
 }
 
 // What was paid at once had none, and goes back first.
-bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash)
+bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash, i64 exempt)
 {
-    const i64 discounted = sale && !m.block.record ? cash - sale.cash() : 0;
+    const i64 discounted = sale && !m.block.record ? cash - std::max(sale.cash(), exempt) : 0;
     const i64 off =
         std::llround(discounted > 0 ? discount_taken(m, sale, Invoice(), discounted) * double(discounted) : 0);
     if (off <= 0) return false;

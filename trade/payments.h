@@ -261,7 +261,8 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
-bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash);  // at once, and the user wants it otherwise
+// At once, and the user wants it otherwise. exempt: what of it takes no discount.
+bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash, i64 exempt);
 i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo);  // so much brings no discount back
 // What a customer has given is paid back: less the discount that he had.
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);

@@ -25,7 +25,7 @@ static void tell_unapplied(Receipt& m)
     const Prompts& p = Receipt::started()->pmt;
     const bool is_kept = !m.block.record && cmpb(text_of(p.p_DS), unapplied) == 0;
     for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
-        if (rlget(nullptr, p.p_SI, line)) return;
+        if (rlget(nullptr, p.p_SI, line) && cents_at(p.p_AM, line)) return;
     if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
         remark(m,
                "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");

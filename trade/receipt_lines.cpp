@@ -78,7 +78,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
         if (!item) continue;
         // A certificate that pays covers first what takes no discount, as cash does: there is nothing to ask.
         const i64 worth = extension(invoice, line);
-        if (worth < 0) {
+        if (worth <= 0) {  // or it hasn't been shipped
             exempt += worth;
             continue;
         }

@@ -130,7 +130,7 @@ bool Invoice::refuses()
         go_to(pws, p_.p_TO);
         return true;
     }
-    if (gives_back() && gives_back_discount(*this, credited, cents_at(p_.p_CA, 0))) {
+    if (gives_back() && gives_back_discount(*this, credited, cents_at(p_.p_CA, 0), undiscounted_lines())) {
         go_to(pws, p_.p_CA);
         return true;
     }

@@ -118,7 +118,8 @@ void Invoice::enter_terms()
         hold_warned_entry(pws);
     }
     // What comes back for repair, or of an invoice that was named, is no sale, however it is paid.
-    if (!gives_back() && (own_.payment.terms_flags & TERMS_REPAIR || (!own_.record && rlget(nullptr, p_.p_TO, 1))))
+    const bool is_named = !own_.record && rlget(nullptr, p_.p_TO, 1) && !(own_.payment.terms_flags & TERMS_DEBIT_MEMO);
+    if (!gives_back() && (own_.payment.terms_flags & TERMS_REPAIR || is_named))
         take_terms((std::string(ctext(text_of(p_.p_TR)).line()) + ",CRMEMO").c_str());
     if (own_.payment.terms_flags & TERMS_LAYAWAY && own_.cash_only) {
         message(MSGF_NOTE | MSGF_LOG, "Name must be a customer");

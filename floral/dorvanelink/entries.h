@@ -6,7 +6,6 @@ namespace partners
 
 // orders_in.cpp: a purchase order of the broker becomes a sales order
 void make_nursery_so();
-void order_freight();
 
 // nursery_orders.cpp: a sales order becomes purchase orders to the nurseries
 void nursery_po_setup();
@@ -37,6 +36,7 @@ void pi_qty_cols();
 void pi_order();
 void make_freight_pi();
 void calc_freight();
+void order_freight();
 
 // confirmations.cpp
 void ship_con_setup();

@@ -152,6 +152,16 @@ DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
     return rlget(Record(rcone(dbcur, one::company)), company::accounts, company_line);
 }
 
+// ---- On sales orders of a nursery
+
+void order_freight()
+{
+    constexpr u16 p_CUSTOMER = 14;
+    const DMA customer = rlget(nullptr, p_CUSTOMER, 0);
+    if (!customer || customer == broker(get_thread_dbcur()) || ctext(krt_pws()->G_kout).line().empty()) return;
+    ::message(MSGF_TIMED, "Only a broker is charged this. Others pay freight on a line of its own.");
+}
+
 // ---- On purchase orders
 
 // Else F7 would seem to do nothing.

@@ -302,12 +302,78 @@ void OrderIn::work()
 namespace
 {
 
+constexpr u16 most_rows = 500;
+
+struct OrderedGoods {
+    std::string item, quantity;
+};
+
+// Which colors had been found for flowers of any. When the same order comes again they may have gone.
+class ColorsFound
+{
+public:
+    ColorsFound(document::Desk& desk, const Arrived& order)
+    {
+        const u16 dbcur = get_thread_dbcur(), codes = desk.labelled("KT");
+        for (u16 row = 1; row <= most_rows; ++row) {
+            const Record item(rcred(dbcur, desk.link(prompt::item, row)));
+            const Record any(item ? rcred(dbcur, trade::leader_of(dbcur, item)) : nullptr);
+            if (!any || trade::is_kit_part(uchar(desk.text(codes, row)[0]))) continue;
+            const i64 ordered = trade::quantity_in(ctext(desk.text(prompt::quantity, row).c_str())),
+                      open = trade::quantity_in(ctext(desk.text(prompt::open, row).c_str()));
+            rows_.push_back(
+                {desk.text(prompt::item, row), document::text_in(any, inv::number), ordered, ordered - open});
+        }
+        for (u16 line = 1; !rows_.empty() && line <= fdlin(order.fields, f_item); ++line)
+            leave_named(order.text(f_item, line), quantity_at(order.fields, f_quantity, line));
+    }
+
+    // What has gone comes first. The rest is of any color again.
+    std::vector<OrderedGoods> take(const std::string& any, i64 wanted)
+    {
+        std::vector<std::pair<Row*, i64>> found;  // each color once: what follows was found for another line
+        for (Row& row : rows_) {
+            if (row.is_taken || row.any != any) continue;
+            if (std::ranges::any_of(found, [&](const auto& own) { return own.first->item == row.item; })) break;
+            found.emplace_back(&row, std::min(row.gone, wanted));
+            wanted -= found.back().second;
+            row.is_taken = true;
+        }
+        std::vector<OrderedGoods> goods;
+        for (auto& [row, quantity] : found) {
+            const i64 more = std::min(row->ordered - row->gone, wanted);
+            wanted -= more;
+            if (quantity + more > 0) goods.push_back({row->item, trade::quantity_text(quantity + more)});
+        }
+        if (wanted > 0) goods.push_back({any, trade::quantity_text(wanted)});
+        return goods;
+    }
+
+private:
+    struct Row {
+        std::string item, any;
+        i64 ordered, gone;
+        bool is_taken = false;
+    };
+
+    // A line that names its color has its own row, also when more of it is ordered by now.
+    void leave_named(const std::string& item, i64 quantity)
+    {
+        const auto is_it = [&](const Row& row) { return !row.is_taken && row.item == item; };
+        auto own = std::ranges::find_if(rows_, [&](const Row& row) { return is_it(row) && row.ordered == quantity; });
+        if (own == rows_.end() && std::ranges::count_if(rows_, is_it) > 1) own = std::ranges::find_if(rows_, is_it);
+        if (own != rows_.end()) own->is_taken = true;
+    }
+
+    std::vector<Row> rows_;
+};
+
 // What stands on an order of a broker, line by line, as somebody would type it.
 class OrderedLines
 {
 public:
     OrderedLines(document::Desk& desk, const Arrived& order)
-        : desk_(desk), order_(order), codes_(desk.labelled("KT")), colors_(colors_on_screen())
+        : desk_(desk), order_(order), codes_(desk.labelled("KT")), colors_(desk, order)
     {
     }
 
@@ -320,7 +386,10 @@ public:
             // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
             // customer wants others in it: then there are as many.
             const bool is_flower = line <= last_flower;
-            for (const Goods& goods : wanted_on(line)) {
+            const std::string item = order_.text(f_item, line);
+            const bool is_any = leads(item);
+            for (const OrderedGoods& goods : is_any ? colors_.take(item, quantity_at(order_.fields, f_quantity, line))
+                                                    : std::vector{OrderedGoods{item, order_.text(f_quantity, line)}}) {
                 while (!is_flower && is_taken(row) && !is_listed_again(line, row)) ++row;
                 enter_goods(row, line, goods);
             }
@@ -333,12 +402,6 @@ public:
     }
 
 private:
-    struct Goods {
-        std::string item, quantity;
-    };
-    using Colors = std::map<std::string, std::vector<Goods>>;
-    static constexpr u16 most_rows = 500;
-
     bool is_taken(u16 row)
     {
         return desk_.link(prompt::item, row) || !desk_.text(prompt::quantity, row).empty() ||
@@ -355,34 +418,15 @@ private:
         return is_part(line) && desk_.text(prompt::item, row) == order_.text(f_item, line);
     }
 
-    // Which colors had been found for flowers of any: when the order comes again they may have gone.
-    Colors colors_on_screen()
+    static Record item_called(const std::string& number)
     {
         const u16 dbcur = get_thread_dbcur();
-        Colors colors;
-        for (u16 row = 1; row <= most_rows; ++row) {
-            const Record item(rcred(dbcur, desk_.link(prompt::item, row)));
-            const Record any(item ? rcred(dbcur, trade::leader_of(dbcur, item)) : nullptr);
-            if (any && !is_part_at(row))
-                colors[document::text_in(any, inv::number)].push_back(
-                    {desk_.text(prompt::item, row), desk_.text(prompt::quantity, row)});
-        }
-        return colors;
+        return Record(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], number.c_str())));
     }
-    std::vector<Goods> wanted_on(u16 line) const
+    static bool leads(const std::string& item)
     {
-        const std::string item = order_.text(f_item, line);
-        const auto known = colors_.find(item);
-        if (known == colors_.end()) return {{item, order_.text(f_quantity, line)}};
-        i64 left = quantity_at(order_.fields, f_quantity, line);
-        std::vector<Goods> all;
-        for (const Goods& color : known->second) {
-            const i64 taken = std::min<i64>(trade::quantity_in(ctext(color.quantity.c_str())), left);
-            if (taken > 0) all.push_back({color.item, trade::quantity_text(taken)});
-            left -= std::max<i64>(taken, 0);
-        }
-        if (left) all.push_back({item, trade::quantity_text(left)});
-        return all;
+        const Record named = item_called(item);
+        return named && trade::leads_category(named);
     }
 
     void enter_said(u16 column, u16 row, const std::string& value)
@@ -404,24 +448,27 @@ private:
             desk_.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }
     }
-    // What was agreed for any color holds for each that is found for it.
-    void enter_goods(u16 row, u16 line, const Goods& goods)
+    // What was agreed for any color holds for each that is found for it. Each has its own words, unless the broker says more.
+    void enter_goods(u16 row, u16 line, const OrderedGoods& goods)
     {
+        const std::string ordered = order_.text(f_item, line);
+        std::string words = order_.text(f_words, line);
+        if (goods.item != ordered && words == document::text_in(item_called(ordered), inv::description)) words.clear();
         enter_said(prompt::item, row, goods.item);
-        const Record item(rcred(get_thread_dbcur(), desk_.link(prompt::item, row)));
-        const bool is_any = item && trade::leads_category(item);
-        const std::string words = goods.item == order_.text(f_item, line) ? order_.text(f_words, line) : "";
-        if (is_any) enter_said(prompt::description, row, words);
-        if (is_any) enter_terms(row, line);
+        if (leads(goods.item)) {
+            enter_said(prompt::description, row, words);
+            enter_terms(row, line);
+            return enter_said(prompt::quantity, row, goods.quantity);
+        }
         enter_said(prompt::quantity, row, goods.quantity);
-        if (!is_any) enter_said(prompt::description, row, words);
-        if (!is_any) enter_terms(row, line);
+        enter_said(prompt::description, row, words);
+        enter_terms(row, line);
     }
 
     document::Desk& desk_;
     const Arrived& order_;
     const u16 codes_;
-    const Colors colors_;
+    ColorsFound colors_;
 };
 
 }  // namespace
@@ -433,13 +480,6 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     for (u16 line = 1; line <= std::max(fdlin(order.fields, f_notes), most_notes); ++line)
         if (const std::string note = order.text(f_notes, line); note != desk.text(prompt::note, line))
             desk.enter(prompt::note, line, note.c_str());
-}
-
-void order_freight()
-{
-    const DMA customer = rlget(nullptr, prompt::customer, 0);
-    if (!customer || customer == broker(get_thread_dbcur()) || ctext(krt_pws()->G_kout).line().empty()) return;
-    ::message(MSGF_TIMED, "Only a broker is charged this. Others pay freight on a line of its own.");
 }
 
 // An order that comes again replaces the one on file: that must be the broker's.

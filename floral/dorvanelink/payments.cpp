@@ -134,21 +134,22 @@ static bool is_some_of(u16 dbcur, DMA ordered, DMA item)
 DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
 {
     const DMA item = rlget(memo, item_si::item, returned);
-    const auto growers_of = [&](const std::function<bool(DMA)>& is_it) {
-        std::vector<DMA> growers;
-        for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
-            if (is_it(rlget(sold, item_so::item, line)) && sent_of(sold, line))
-                growers.push_back(trade::grower_of(dbcur, sold, line));
-        return growers;
+    std::vector<DMA> growers, of_its_own;  // of some that were ordered as any color, too
+    for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line) {
+        const DMA ordered = rlget(sold, item_so::item, line);
+        if (!is_some_of(dbcur, ordered, item) || !sent_of(sold, line)) continue;
+        growers.push_back(trade::grower_of(dbcur, sold, line));
+        if (ordered == item) of_its_own.push_back(growers.back());
+    }
+    const auto are_one = [](const std::vector<DMA>& all) {
+        return !all.empty() && std::ranges::count(all, all[0]) == std::ssize(all);
     };
-    std::vector<DMA> growers = growers_of([=](DMA ordered) { return ordered == item; });
-    if (growers.empty()) growers = growers_of([=, this](DMA ordered) { return is_some_of(dbcur, ordered, item); });
-    if (growers.empty()) return 0;
-    if (std::ranges::count(growers, growers[0]) == std::ssize(growers)) return growers[0];
+    if (are_one(growers)) return growers[0];
     size_t above = 0, all = 0;
     for (u16 line = 1; line <= rllin(memo, item_si::item); ++line)
         if (rlget(memo, item_si::item, line) == item) ++all, above += line < returned;
-    return all == growers.size() ? growers[above] : 0;
+    if (all == growers.size() && all) return growers[above];
+    return are_one(of_its_own) ? of_its_own[0] : 0;
 }
 
 void Payments::add_memos(const Receipt& receipt)
@@ -691,10 +692,11 @@ static u16 line_billed(u16 dbcur, MMD* bill, u16 billed, MMD* sold, DMA nursery,
             (others != known.end() && others->second >= sent_of(sold, line)) ||
             trade::grower_of(dbcur, sold, line) != nursery)
             continue;
-        const int fits = 8 * (item == rlget(bill, item_pi::item, billed)) +
-                         2 * (number_in(sold, item_so::unit_price, line) == price) +
-                         2 * (trade::without_box_codes(text_in(sold, item_so::description, line)) == words) +
-                         (others == known.end());
+        const i64 quantity = trade::quantity_in(fdget(bill, item_pi::received, billed));
+        const bool has_words = trade::without_box_codes(text_in(sold, item_so::description, line)) == words;
+        const int fits = 16 * (number_in(sold, item_so::unit_price, line) == price) +
+                         8 * (sent_of(sold, line) == quantity) + 4 * has_words +
+                         2 * (item == rlget(bill, item_pi::item, billed)) + (others == known.end());
         if (fits > best) found = line, best = fits;
     }
     return found;
@@ -710,7 +712,7 @@ i64 Payments::less_of(const trade::Invoice& bill, i64 total, MMD* sold, const Gr
         const u16 line = line_billed(dbcur, bill.record, billed, sold, grower.name, known);
         if (!line) continue;
         const i64 quantity = trade::quantity_in(fdget(bill.record, item_pi::received, billed)),
-                  cost = quantity ? trade::extension(bill, billed) : 0;
+                  cost = trade::extension(bill, billed);
         known[line] += quantity;
         less += less_of_line(quantity, sold, line, cost_of(quantity, sold, line) - cost);
         total -= cost;

@@ -175,7 +175,7 @@ private:
         const i64 paid = fixget<i64>(invoice, at_.paid);
         i64 percent = paid * 100;
         s8dvr(&percent, amount);
-        const bool is_paid = percent >= paid_percent_;
+        const bool is_paid = percent >= paid_percent_ && (paid_percent_ < 100 || std::abs(paid) >= std::abs(amount));
         const u16 settled = is_paid ? last_payment(dbcur_, invoice, at_.payments) : dates_.today;
         history.add_payment(row, is_paid, paid != 0, settled, due_day(invoice, at_, row.date));
     }

@@ -173,7 +173,10 @@ void Ticket::put_usual_rate(u16 line)
 // Rates that were typed stay, and what is paid more for its work is that for him, too.
 void Ticket::pay_instead(const Wages& before)
 {
+    const std::string title = wages().description;
     for (u16 line = 1; line <= last_line(); ++line) {
+        if (!before.description.empty() && text_in(nullptr, p_.p_DS, line) == before.description)
+            set_line(p_.p_DS, line, title.c_str());
         const Work one = work(line);
         const bool was_salary = one.is_salary(before);
         const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));

@@ -288,7 +288,8 @@ void Ticket::take_category(MMD* category, u16 line, DMA before)
         GetSubrelGL(2, category, accounts, 37, &account, nullptr);
         if (account.gl) set_account(p_.p_GL, line, account);
     }
-    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
+    const bool was_its = former && text_in(nullptr, p_.p_DS, line) == text_in(former, description);
+    if (was_its || is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, fdget(category, description, 1));
     value(line);
     for (const u16 below : split_off(line, done.day)) {
         if (rlget(nullptr, p_.p_CA, below) != before) continue;
