@@ -419,17 +419,20 @@ void Ordering::split_by_store(const Segment& s)
     if (!(rules_ & splits_by_store) || line_ < 2) return;
     const Seed seed = seed_on(line_);
     const std::string package = text_in(order_, so::package, line_);
+    const std::string words = text_in(order_, so::description, line_);
     i64 rest = trade::quantity_in(fdget(order_, so::quantity, line_));
     for (size_t n = 4; n + 1 <= s.elements.size() && !s[n + 1].empty(); n += 2) {
         const i64 wanted = figure(s[n + 1]),
                   quantity = counted_in(seed, wanted, counted_as(s[2], package), {'U', package});
         put_quantity(line_, quantity);
         if (const DMA store = by_id(dbcur_, s[n].substr(0, 20))) rlput(order_, so::store, line_, store);
+        fdput(order_, so::description, line_, (words + (words.empty() ? "" : ", ") + "store " + s[n]).c_str());
         rest -= quantity;
         if (rest <= 0) return;
         const u16 from = line_++;
-        for (const int field : {so::unit, so::package, so::description, so::unit_price})
+        for (const int field : {so::unit, so::package, so::unit_price})
             fdput(order_, field, line_, text_in(order_, field, from).c_str());
+        fdput(order_, so::description, line_, words.c_str());
         for (const u16 relation : {so::variety, so::account, so::pc1})
             rlput(order_, relation, line_, rlget(order_, relation, from));
         put_quantity(line_, rest);
