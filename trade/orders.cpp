@@ -558,16 +558,24 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ope
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-std::string told_of_order_beside(const Kept& m, const OrderKind& kind, u16 item, u16 words, u16 lines)
+std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines)
 {
-    const auto is_invoiced = [&](MMD* order, u16 ordered) {
+    const auto are_same = [&](MMD* order, u16 ordered, u16 line) {
         const DMA goods = rlget(order, kind.lists.item, ordered);
         const std::string said = goods ? "" : capitals(text_in(order, kind.description, ordered));
-        for (u16 line = 1; line <= lines; ++line)
-            if (rlget(nullptr, item, line) == goods &&
-                (goods || (!said.empty() && capitals(text_in(nullptr, words, line)) == said)))
-                return true;
-        return false;
+        return rlget(nullptr, item, line) == goods &&
+               (goods || (!said.empty() && capitals(text_in(nullptr, words, line)) == said));
+    };
+    const Record own(billed ? rcredf(m.dbcur, billed, kind.file) : nullptr);
+    std::vector<u16> beside;  // what is not on the order that is billed
+    for (u16 line = 1; line <= lines; ++line) {
+        u16 ordered = own ? lines_on(own, kind) : u16(0);
+        while (ordered && !are_same(own, ordered, line)) --ordered;
+        if (!ordered) beside.push_back(line);
+    }
+    if (beside.empty()) return {};
+    const auto is_invoiced = [&](MMD* order, u16 ordered) {
+        return std::ranges::any_of(beside, [&](u16 line) { return are_same(order, ordered, line); });
     };
     const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
     const auto has_them = [&](DMA at) {

@@ -144,10 +144,11 @@ bool Invoice::refuses()
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
     const bool sells = !gives_back() && cents_at(p_.p_GT, 0) >= 0, is_sale = sells && !own_.sells_seed;
-    const bool is_new_sale = sells && !own_.record && !rlget(nullptr, p_.p_SO, 0);
-    order_beside_ = !is_new_sale      ? ""
-                    : own_.sells_seed ? told_of_seed_order()
-                                      : told_of_order_beside(*this, sales_orders, p_.p_IN, p_.p_DS, lines());
+    const bool is_new_sale = sells && !own_.record;
+    const DMA billed = rlget(nullptr, p_.p_SO, 0);
+    order_beside_ = !is_new_sale || (own_.sells_seed && billed) ? ""
+                    : own_.sells_seed                           ? told_of_seed_order()
+                                      : told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines());
     // A quote is done with once some of it is billed
     const DMA agreed = is_sale && !own_.record ? rlget(nullptr, p_.p_SO, 0) : 0;
     const bool keeps_none = agreed && !keeps_rest(dbcur, agreed);

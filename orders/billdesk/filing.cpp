@@ -137,8 +137,10 @@ bool Bill::refuses()
     if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back() ||
         brings_machine_again())
         return true;
-    const bool is_new = !own_.record && !rlget(nullptr, p_.p_PO, 0) && cents_at(p_.p_TT, 0) >= 0;
-    order_beside_ = is_new ? told_of_order_beside(*this, purchase_orders, p_.p_IN, p_.p_DS, lines()) : "";
+    const bool is_new = !own_.record && cents_at(p_.p_TT, 0) >= 0;
+    order_beside_ =
+        is_new ? told_of_order_beside(*this, purchase_orders, rlget(nullptr, p_.p_PO, 0), p_.p_IN, p_.p_DS, lines())
+               : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
                          sbtol(fdget(own_.record, pi::freight_line, 1));
     if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
