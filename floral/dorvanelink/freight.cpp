@@ -18,6 +18,7 @@
 #include "rec/one.h"
 #include "rec/item_po.h"
 #include "run.h"
+#include "sales_order.h"
 #include "unseen.h"
 #include "walk.h"
 
@@ -156,8 +157,7 @@ DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
 
 void order_freight()
 {
-    constexpr u16 p_CUSTOMER = 14;
-    const DMA customer = rlget(nullptr, p_CUSTOMER, 0);
+    const DMA customer = rlget(nullptr, prompt::customer, 0);
     if (!customer || customer == broker(get_thread_dbcur()) || ctext(krt_pws()->G_kout).line().empty()) return;
     ::message(MSGF_TIMED, "Only a broker is charged this. Others pay freight on a line of its own.");
 }
