@@ -137,10 +137,21 @@ i64 freight_of_box(const Rates& rates, const std::string& box, std::string& miss
     return (cubic_feet * rates.cube + 50) / 100;
 }
 
+// As he is called, or searched for. The system files Swift Trucking under TRUCKINGSW: "Truck" doesn't mean him.
 DMA trucker(u16 dbcur, ctext ship_via)
 {
+    constexpr size_t longest = 10;  // of what a name is searched by
+    const std::string called = packed(std::string(ship_via.line())), said(trimmed(ship_via.line()));
     DMA found = 0;
-    each_name(dbcur, ship_via, [&found](MMD* name, const uchar*) { return found = name->MMD_RCD->RCD_mlDMA; });
+    const auto is_he = [&](MMD* name, const uchar* key) {
+        const std::string search(reinterpret_cast<const char*>(key),
+                                 strnlen(reinterpret_cast<const char*>(key), longest));
+        const bool is_his =
+            search == called.substr(0, longest) || packed(document::text_in(name, name::full_name)).starts_with(called);
+        return is_his && (found = name->MMD_RCD->RCD_mlDMA);
+    };
+    each_name(dbcur, ship_via, is_he);
+    if (!found) each_name(dbcur, said.substr(said.find_last_of(' ') + 1).c_str(), is_he);
     return found;
 }
 
