@@ -562,9 +562,9 @@ std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA bille
 {
     const auto are_same = [&](MMD* order, u16 ordered, u16 line) {
         const DMA goods = rlget(order, kind.lists.item, ordered);
-        const std::string said = goods ? "" : capitals(text_in(order, kind.description, ordered));
-        return rlget(nullptr, item, line) == goods &&
-               (goods || (!said.empty() && capitals(text_in(nullptr, words, line)) == said));
+        if (goods || rlget(nullptr, item, line)) return rlget(nullptr, item, line) == goods;
+        const std::string said = capitals(text_in(order, kind.description, ordered));
+        return !said.empty() && capitals(text_in(nullptr, words, line)) == said;
     };
     const Record own(billed ? rcredf(m.dbcur, billed, kind.file) : nullptr);
     std::vector<u16> beside;  // what is not on the order that is billed

@@ -569,8 +569,9 @@ void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item
         return [line](u16 of) { return on_screen(of) && !is_blank(text_of(of, line)); };
     };
     for (u16 line = 1; line <= last; ++line) {
+        if (!rlget(nullptr, item, line) || std::ranges::any_of(quantities, is_said(line))) continue;
         const Record named(rcredf(m.dbcur, rlget(nullptr, item, line), gbl->invfile[m.dbcur]));
-        if (!named || std::ranges::any_of(quantities, is_said(line))) continue;
+        if (!named) continue;
         const bool is_remark = fixget<u16>(named, rec::inv::flags) & rec::inv::f_no_stock && !price_at(price, line);
         for (const u16 quantity : quantities)
             if (on_screen(quantity) && !is_remark) set_line(quantity, line, "1");
