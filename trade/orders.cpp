@@ -558,45 +558,6 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ope
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines)
-{
-    const auto are_same = [&](MMD* order, u16 ordered, u16 line) {
-        const DMA goods = rlget(order, kind.lists.item, ordered);
-        if (goods || rlget(nullptr, item, line)) return rlget(nullptr, item, line) == goods;
-        const std::string said = capitals(text_in(order, kind.description, ordered));
-        return !said.empty() && capitals(text_in(nullptr, words, line)) == said;
-    };
-    const Record own(billed ? rcredf(m.dbcur, billed, kind.file) : nullptr);
-    std::vector<u16> beside;  // what is not on the order that is billed
-    for (u16 line = 1; line <= lines; ++line) {
-        u16 ordered = own ? lines_on(own, kind) : u16(0);
-        while (ordered && !are_same(own, ordered, line)) --ordered;
-        if (!ordered) beside.push_back(line);
-    }
-    if (beside.empty()) return {};
-    const auto is_invoiced = [&](MMD* order, u16 ordered) {
-        return std::ranges::any_of(beside, [&](u16 line) { return are_same(order, ordered, line); });
-    };
-    const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
-    const auto has_them = [&](DMA at) {
-        const Record order(rcredf(m.dbcur, at, kind.file));
-        if (!order || is_standing(order, kind) || rlget(order, kind.party, 1) != party) return std::string();
-        for (u16 line = lines_on(order, kind); line; --line)
-            if (is_to_come(order, kind, line) && is_invoiced(order, line))
-                return ". Order " + text_in(order, rec::item_so::number) + " is still open for the same";
-        return std::string();
-    };
-    constexpr u16 open = 0, state = 1;  // of a purchase order; the column that says so of a customer's
-    constexpr u16 over = rec::so::f_void | rec::so::f_closed | rec::so::f_quote;
-    const bool is_sale = kind.file == rec::item_so::file;
-    std::string told;
-    for (Walk his(m.dbcur, party && is_sale ? gbl->soix2[m.dbcur] : nullptr, party); const DMA at : his)
-        if (!(his.column<u16>(state) & over) && !(told = has_them(at)).empty()) return told;
-    for (Walk all(m.dbcur, party && !is_sale ? gbl->poix3[m.dbcur] : nullptr, open); const DMA at : all)
-        if (!(told = has_them(at)).empty()) return told;
-    return {};
-}
-
 // What has become of the order since it was taken over, which is as it is now; empty: nothing. The clerk himself may have
 // changed it from here.
 static std::string changed_since(u16 dbcur, DMA address, const OpenOrder& kind, u64& taken_over)
@@ -662,6 +623,43 @@ static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& wor
     if (names(item)) return true;
     const Record goods(rcredf(dbcur, item, rec::inv::file));
     return goods && names(leader_of(dbcur, goods));
+}
+
+std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines)
+{
+    const auto are_same = [&](MMD* order, u16 ordered, u16 line) {
+        const DMA goods = rlget(order, kind.lists.item, ordered);
+        if (goods || rlget(nullptr, item, line)) return rlget(nullptr, item, line) == goods;
+        const std::string said = capitals(text_in(order, kind.description, ordered));
+        return !said.empty() && capitals(text_in(nullptr, words, line)) == said;
+    };
+    const Record own(billed ? rcredf(m.dbcur, billed, kind.file) : nullptr);
+    std::vector<u16> beside;  // what is not on the order that is billed
+    for (u16 line = 1; line <= lines; ++line)
+        if (!own || !stands_on(m.dbcur, own, rlget(nullptr, item, line), text_in(nullptr, words, line)))
+            beside.push_back(line);
+    if (beside.empty()) return {};
+    const auto is_invoiced = [&](MMD* order, u16 ordered) {
+        return std::ranges::any_of(beside, [&](u16 line) { return are_same(order, ordered, line); });
+    };
+    const DMA party = rlget(nullptr, m.pmt.p_NM, 0);
+    const auto has_them = [&](DMA at) {
+        const Record order(rcredf(m.dbcur, at, kind.file));
+        if (!order || is_standing(order, kind) || rlget(order, kind.party, 1) != party) return std::string();
+        for (u16 line = lines_on(order, kind); line; --line)
+            if (is_to_come(order, kind, line) && is_invoiced(order, line))
+                return ". Order " + text_in(order, rec::item_so::number) + " is still open for the same";
+        return std::string();
+    };
+    constexpr u16 open = 0, state = 1;  // of a purchase order; the column that says so of a customer's
+    constexpr u16 over = rec::so::f_void | rec::so::f_closed | rec::so::f_quote;
+    const bool is_sale = kind.file == rec::item_so::file;
+    std::string told;
+    for (Walk his(m.dbcur, party && is_sale ? gbl->soix2[m.dbcur] : nullptr, party); const DMA at : his)
+        if (!(his.column<u16>(state) & over) && !(told = has_them(at)).empty()) return told;
+    for (Walk all(m.dbcur, party && !is_sale ? gbl->poix3[m.dbcur] : nullptr, open); const DMA at : all)
+        if (!(told = has_them(at)).empty()) return told;
+    return {};
 }
 
 // An order that is complete has none to put in their place. Where seed is sold, such an order isn't taken at all.

@@ -1,5 +1,6 @@
 // Freight by a trucker's rates, quantities of boxes, bunches and stems, and a bill for the trucker.
 #include <cmath>
+#include <sstream>
 #include "../../document/kept.h"
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
@@ -137,17 +138,26 @@ i64 freight_of_box(const Rates& rates, const std::string& box, std::string& miss
     return (cubic_feet * rates.cube + 50) / 100;
 }
 
-// As he is called, or searched for. The system files Swift Trucking under TRUCKINGSW: "Truck" doesn't mean him.
+// "Truck" means nobody, though the system files Swift Trucking under TRUCKINGSW.
+bool has_words(const std::string& name, const std::string& said)
+{
+    std::istringstream words(capitals(said));
+    for (std::string word; words >> word;)
+        if ((" " + capitals(name) + " ").find(" " + word + " ") == name.npos) return false;
+    return true;
+}
+
+// As he is called, or searched for.
 DMA trucker(u16 dbcur, ctext ship_via)
 {
     constexpr size_t longest = 10;  // of what a name is searched by
-    const std::string called = packed(std::string(ship_via.line())), said(trimmed(ship_via.line()));
+    const std::string said(trimmed(ship_via.line())), called = packed(said);
     DMA found = 0;
     const auto is_he = [&](MMD* name, const uchar* key) {
-        const std::string search(reinterpret_cast<const char*>(key),
-                                 strnlen(reinterpret_cast<const char*>(key), longest));
-        const bool is_his =
-            search == called.substr(0, longest) || packed(document::text_in(name, name::full_name)).starts_with(called);
+        const auto search = reinterpret_cast<const char*>(key);
+        const std::string full = document::text_in(name, name::full_name);
+        const bool is_his = called.substr(0, longest) == std::string(search, strnlen(search, longest)) ||
+                            packed(full).starts_with(called) || has_words(full, said);
         return is_his && (found = name->MMD_RCD->RCD_mlDMA);
     };
     each_name(dbcur, ship_via, is_he);
