@@ -625,18 +625,24 @@ static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& wor
     return goods && names(leader_of(dbcur, goods));
 }
 
-std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines)
+std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines,
+                                 u16 stack)
 {
+    const auto is_hay = [=](u16 line) {  // which orders have in words alone
+        return on_screen(stack) && !is_blank(text_of(stack, line));
+    };
     const auto are_same = [&](MMD* order, u16 ordered, u16 line) {
         const DMA goods = rlget(order, kind.lists.item, ordered);
         if (goods || rlget(nullptr, item, line)) return rlget(nullptr, item, line) == goods;
+        if (is_hay(line)) return true;
         const std::string said = capitals(text_in(order, kind.description, ordered));
         return !said.empty() && capitals(text_in(nullptr, words, line)) == said;
     };
     const Record own(billed ? rcredf(m.dbcur, billed, kind.file) : nullptr);
     std::vector<u16> beside;  // what is not on the order that is billed
     for (u16 line = 1; line <= lines; ++line)
-        if (!own || !stands_on(m.dbcur, own, rlget(nullptr, item, line), text_in(nullptr, words, line)))
+        if (!own ||
+            (!is_hay(line) && !stands_on(m.dbcur, own, rlget(nullptr, item, line), text_in(nullptr, words, line))))
             beside.push_back(line);
     if (beside.empty()) return {};
     const auto is_invoiced = [&](MMD* order, u16 ordered) {

@@ -191,8 +191,8 @@ std::set<DMA> items_moved(std::span<const Goods> lines);
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);
 // The invoice on the screen names no order, and one of the same party still has some of its goods open: they would be
 // invoiced once more with that. Told behind its number, or empty. The columns of what its lines are.
-std::string told_of_order_beside(const Kept& invoice, const OrderKind& kind, DMA billed, u16 item, u16 words,
-                                 u16 lines);
+std::string told_of_order_beside(const Kept& invoice, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines,
+                                 u16 stack = 1);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool user_takes_other_lines(ctext number, const std::string& document = "order");
 constexpr char freight_words[] = "Shipping";  // of a bill, as a line of its memo

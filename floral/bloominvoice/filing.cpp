@@ -147,8 +147,9 @@ bool Invoice::refuses()
     const bool is_new_sale = sells && !own_.record;
     const DMA billed = rlget(nullptr, p_.p_SO, 0);
     order_beside_ = !is_new_sale || (own_.sells_seed && billed) ? ""
-                    : own_.sells_seed                           ? told_of_seed_order()
-                                      : told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines());
+                    : own_.sells_seed
+                        ? told_of_seed_order()
+                        : told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines(), p_.p_SK);
     // A quote is done with once some of it is billed
     const DMA agreed = is_sale && !own_.record ? rlget(nullptr, p_.p_SO, 0) : 0;
     const bool keeps_none = agreed && !keeps_rest(dbcur, agreed);
