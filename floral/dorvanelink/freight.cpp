@@ -162,7 +162,10 @@ DMA trucker(u16 dbcur, ctext ship_via)
     };
     each_name(dbcur, ship_via, is_he);
     if (!found) each_name(dbcur, said.substr(said.find_last_of(' ') + 1).c_str(), is_he);
-    return found;
+    if (found) return found;
+    const DMA by_id = said.empty() ? 0 : name_with_id(dbcur, called.c_str());
+    const Record him(by_id ? rcred(dbcur, by_id) : nullptr);
+    return him && rlget(him, name::vendor, 1) ? by_id : 0;
 }
 
 i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
