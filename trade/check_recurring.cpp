@@ -216,9 +216,9 @@ bool make_due_again(Posted& m, Fate fate)
     Record original;
     if (address && !hold_other(m.dbcur, address, original)) return false;
     if (!original) return true;
-    const std::string check = text_in(original, rec::cd::last_used, newest_check);
     if (!is_due_again(original)) forget_newest(original);
-    fdput(original, rec::cd::last_used, newest_check, fate == Fate::voided ? check.c_str() : "");  // it may come back
+    const std::string check = fate == Fate::voided ? std::to_string(m.block.address) : "";  // it may come back
+    fdput(original, rec::cd::last_used, newest_check, check.c_str());
     return rcwrt(m.dbcur, original) != 0;
 }
 

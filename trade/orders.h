@@ -189,8 +189,9 @@ std::set<DMA> items_moved(std::span<const Goods> lines);
 // The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
 // get, the rest. The relation keeps the order on the invoice.
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);
-// The invoice on the screen names no order, and one of the same party still has some of its goods open: they would be
-// invoiced once more with that. Told behind its number, or empty. The columns of what its lines are.
+// The invoice on the screen has goods that are not of the order that it bills, if any, and another one of the same party
+// still has some of them open: they would be invoiced once more with that. Told behind its number, or empty. The columns
+// of what its lines are; orders have hay, which names its stack, in words alone.
 std::string told_of_order_beside(const Kept& invoice, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines,
                                  u16 stack = 1);
 // An invoice draws on one order: goods of another one would never be taken from it.

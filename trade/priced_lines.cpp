@@ -565,11 +565,9 @@ bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amo
 
 void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price, u16 last)
 {
-    const auto is_said = [](u16 line) {
-        return [line](u16 of) { return on_screen(of) && !is_blank(text_of(of, line)); };
-    };
     for (u16 line = 1; line <= last; ++line) {
-        if (!rlget(nullptr, item, line) || std::ranges::any_of(quantities, is_said(line))) continue;
+        const auto is_said = [line](u16 of) { return on_screen(of) && !is_blank(text_of(of, line)); };
+        if (!rlget(nullptr, item, line) || std::ranges::any_of(quantities, is_said)) continue;
         const Record named(rcredf(m.dbcur, rlget(nullptr, item, line), gbl->invfile[m.dbcur]));
         if (!named) continue;
         const bool is_remark = fixget<u16>(named, rec::inv::flags) & rec::inv::f_no_stock && !price_at(price, line);

@@ -146,12 +146,13 @@ bool Invoice::refuses()
     const bool sells = !gives_back() && cents_at(p_.p_GT, 0) >= 0, is_sale = sells && !own_.sells_seed;
     const bool is_new_sale = sells && !own_.record;
     const DMA billed = rlget(nullptr, p_.p_SO, 0);
-    order_beside_ = !is_new_sale || (own_.sells_seed && billed) ? ""
-                    : own_.sells_seed
-                        ? told_of_seed_order()
-                        : told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines(), p_.p_SK);
+    order_beside_.clear();
+    if (is_new_sale && !own_.sells_seed)
+        order_beside_ = told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines(), p_.p_SK);
+    else if (is_new_sale && !billed)
+        order_beside_ = told_of_seed_order();
     // A quote is done with once some of it is billed
-    const DMA agreed = is_sale && !own_.record ? rlget(nullptr, p_.p_SO, 0) : 0;
+    const DMA agreed = is_sale && !own_.record ? billed : 0;
     const bool keeps_none = agreed && !keeps_rest(dbcur, agreed);
     for (u16 line = 1; keeps_none && line <= lines(); ++line)
         if (quantity_in(text_of(p_.p_QO, line)) > quantity_in(text_of(p_.p_ND, line)))

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numeric>
 #include "../../document/kept.h"
-#include "../../document/unit_prices.h"
 #include "../../trade/orders.h"
 #include "../../trade/priced_lines.h"
 #include "accounting.h"

@@ -40,7 +40,6 @@ public:
     void enter_name();
     void enter_customer_order();
     void enter_item();
-    void tell_dropped_parts(const std::string& typed, u16 line) const;
     void enter_line();  // quantity, price level, price, cost or profit
 
 private:
@@ -48,6 +47,7 @@ private:
     // The customer
     void read_customer(DMA name, MMD* customer, DMA ship_to);
     // Lines
+    void tell_dropped_parts(const std::string& typed, u16 line) const;
     void show_amount(u16 line) override;  // its profit
     void take_profit(u16 line);
     void cost_kit_of(u16 part);
