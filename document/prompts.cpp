@@ -238,10 +238,18 @@ void clear_line(const LineRun& run, u16 line)
     }
 }
 
+// A click leads to the line that was clicked on, wherever that stands once what was typed before is taken.
+static void move_clicked(const LineRun& run, u16 from, int by)
+{
+    PWS* const pws = krt_pws();
+    if (pws->G_mouse_prompt >= run.first && pws->G_mouse_prompt <= run.last && pws->G_mouse_line >= from)
+        pws->G_mouse_line = u16(pws->G_mouse_line + by);
+}
+
 void remove_line(const LineRun& run, u16 line)
 {
+    move_clicked(run, u16(line + 1), -1);
     for (u16 p = run.first; p <= run.last; ++p) {
-        lines_moved(p, u16(line + 1), -1);
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fddel(nullptr, column, line);
             if (rllin(nullptr, column) >= line) rldel(nullptr, column, line);
@@ -251,8 +259,8 @@ void remove_line(const LineRun& run, u16 line)
 
 void open_line(const LineRun& run, u16 line)
 {
+    move_clicked(run, line, 1);
     for (u16 p = run.first; p <= run.last; ++p) {
-        lines_moved(p, line, 1);
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fdaddb(nullptr, column, line);
             if (rllin(nullptr, column) >= line) rladdb(nullptr, column, line, 0);

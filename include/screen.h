@@ -98,7 +98,6 @@ void scr_exec(ushort exit);
 ushort pmt_exec(ushort pmt, ushort line, u32 action);
 ushort keypress_when(void);
 ushort idlefunc(void);
-ushort line_to_type(ushort column);  // of its list: where the next thing is typed
 void _did_it_change(void);  // marks the data as changed and runs the screen's list
 void stop_funcs(void);      // the running list ends behind the current function
 uchar* get_keyentry(ushort pmt);

@@ -1,7 +1,6 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
 #include "internal.h"
-#include "proposals.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
@@ -78,14 +77,9 @@ static void go_on()
         return;
     }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
-    if (stays_in_line && !begins_line && puts_line_right()) return;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_control |= GC_STAY;
-    // Who says how many of an item he has typed there are, too.
-    const bool is_typed =
-        stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) && was_typed(to, line);
-    if (is_typed) return begin_next_line(pws);
-    pws->G_fldlin = !stays_in_line ? line_to_type(to) : begins_line ? u16(line + 1) : line;
+    pws->G_fldlin = !stays_in_line ? u16(1) : begins_line ? u16(line + 1) : line;
     pws->G_prompt = !list && lacks_beginning(pws, to, pws->G_fldlin) ? start_of(pws) : to;
 }
 
@@ -106,7 +100,7 @@ static const krt_export table[] = {
     ENTRY(7, color_changed),
     ENTRY(8, choose_colors),
     ENTRY(9, go_on),
-    ENTRY(entry_go_on_filled, go_on_filled),
+    ENTRY(10, go_on_filled),
     SERVICE(11, CreatePWS),
     SERVICE(12, PutPWS),
     SERVICE(13, CleanupPWS),
@@ -235,8 +229,5 @@ static const krt_export table[] = {
     SERVICE(136, prompt_mouse_turnon),
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
-    SERVICE(139, line_to_type),
-    SERVICE(140, puts_line_right),
-    SERVICE(141, left_empty),
 };
 EXPORTS("screen", 81, 81, table)

@@ -113,17 +113,8 @@ void join_line(PWS* pws);
 bool means_line_above(PWS* pws);
 void copy_line(PWS* pws, bool whole_row);
 
-// exports.cpp
-constexpr u16 entry_go_on_filled = 10;  // behind a prompt that is left this way only once it is typed
-
 // moves.cpp
-bool was_typed(u16 column, u16 line);                      // by somebody, whatever is left there
-void note_entry(PWS* pws);                                 // what somebody has typed, before it is taken
-void note_place(PWS* pws);                                 // where the cursor waits for the next input
-void begin_next_line(PWS* pws);
-void begin_anew(PWS* pws);         // where a line was taken out
-bool goes_on_by_itself(PWS* pws);  // the cursor has come back to what was typed already
-void screen_keys(PWS* pws);   // from the way the input ended to the next place of the cursor
+void screen_keys(PWS* pws);  // from the way the input ended to the next place of the cursor
 u16 nearest_prompt_horz(PWS* pws, bool right);
 u16 nearest_prompt_vert(PWS* pws, bool down);
 

@@ -78,15 +78,12 @@ void delete_line(PWS* pws)
         return repaint(pws, columns);
     }
     for (u16 c : columns) {
-        lines_moved(c, u16(line + 1), -1);
         fddel(nullptr, c, line);
         fddel(nullptr, proposals_of(c), line);
         rldel(nullptr, c, line);
         rldel(nullptr, proposals_of(c), line);
     }
-    if (columns.size() < 2) return;
-    repaint(pws, columns);
-    begin_anew(pws);
+    if (columns.size() > 1) repaint(pws, columns);
 }
 
 void split_line(PWS* pws)
@@ -96,7 +93,6 @@ void split_line(PWS* pws)
     if (!has_room(pws, columns) || has_fixed_lines(pws)) return;
     if (columns.size() > 1) {
         for (u16 c : columns) {
-            lines_moved(c, line, 1);
             fdaddb(nullptr, c, line);
             if (fdlin(nullptr, proposals_of(c)) >= line) fdaddb(nullptr, proposals_of(c), line);
             rladdb(nullptr, c, line, 0);
@@ -150,7 +146,6 @@ void copy_line(PWS* pws, bool whole_row)
     set(pws->G_control, GC_STAY);
     if (!has_room(pws, columns) || (whole_row && has_fixed_lines(pws))) return;
     for (u16 c : columns) {
-        lines_moved(c, u16(line + 1), 1);
         uchar text[2050];
         cpn(fdget(nullptr, c, line), text, 2049);
         fdadda(nullptr, c, line, text);

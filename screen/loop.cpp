@@ -761,8 +761,7 @@ Loop::turn Loop::take_turn()
     skip = false;
     if (stopped()) return LEAVE;
     read_line();
-    note_place(pws);
-    if (!pws->skip_input_once && !goes_on_by_itself(pws)) {
+    if (!pws->skip_input_once) {
         if (input() == LEAVE_SCREEN) return LEAVE;
         if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
         if (only_closed_box(pws)) return NEXT;
@@ -785,7 +784,6 @@ Loop::turn Loop::take_turn()
         cpn(pws->G_kout, pws->G_old_kout, 2049);
     }
     quit_heard = is_closing();
-    note_entry(pws);
     const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
     if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
     typing.functions_ran(pws);

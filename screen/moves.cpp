@@ -9,40 +9,16 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
-// Where the cursor waits for what is typed.
-static thread_local struct {
-    const PWS* on;
-    u16 column, line;
-    u16 next;        // to be typed on that line, also once he has gone past it, as from a truck's weight to its lot
-    bool composes;   // nobody had typed that line when the cursor came there: who does goes along it
-    bool is_typed;   // what stands there, so that it is put right
-    bool is_open;    // he had typed it, and looked elsewhere before he pressed Enter
-    bool is_filled;  // by the last input
-    u16 passed;      // left empty by Enter, perhaps by a key too many
-} waits;
-
-// The same before a key led on to another line with nothing typed: whoever goes back there has pressed it once too often.
-static thread_local decltype(waits) came_from;
-
-// Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
-static thread_local struct {
-    const PWS* on;
-    u16 column, line;
-    bool is_filled;  // and not left by Enter yet
-} left_off;
-constexpr u16 left_off_mark = 1999;
-
-static thread_local bool puts_right;  // the last input
-
-// The cursor has come to what was typed already, and Enter follows by itself.
-static thread_local bool goes_on_from_there;
-static thread_local bool went_on;  // so did the last input
-
 // Where the button was pressed, and the line to which that has led: what was typed before may have opened others.
 static thread_local struct {
     u16 prompt, line, to;
-    bool is_behind;  // below all lines of its list
 } pressed;
+
+// Who clicks on what stands elsewhere while a cell waits to be typed, as on a wrong price, comes back to it with Enter.
+static thread_local struct {
+    const PWS* on;
+    u16 prompt, line, waiting, waiting_line, lines;
+} detour;
 
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
@@ -62,413 +38,28 @@ static u16 group_of(const PWS* pws, u32 prompt)
     return p ? p->group : 0;
 }
 
-// ---- Lines of goods and money
-
-// Behind those that are there. One that has only numbers still waits for what is so many; one that has only what stands
-// left of this column, as a farmer, for the rest.
-static u16 free_line(const PWS* pws, const prompt_c& to)
+static bool has_text(u16 prompt, u16 line) { return has_words(fdget(nullptr, prompt, line)); }
+// By somebody, or it is on file.
+static bool is_typed(u16 prompt, u16 line)
 {
-    u16 last = 0;
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column)
-        if (p->group == to.group && !(p->action & (PA_NUMBER | PA_VANISHED)) && p->value_box.x >= to.value_box.x)
-            last = std::max(last, fdlin(nullptr, column));
-    return u16(last + 1);
+    const u16 said = proposals_of(prompt);
+    return fdget(nullptr, said, line)[0] == said_by_typing || rlget(nullptr, said, line);
 }
 
-bool was_typed(u16 column, u16 line) { return fdget(nullptr, proposals_of(column), line)[0] == said_by_typing; }
-
-// What was brought in, as by an order, is looked through from its first line on. Behind lines that somebody has typed, or
-// that were on file already, the next one is typed.
-u16 line_to_type(u16 prompt)
+static u16 lines_beside(const PWS* pws, u16 column)
 {
-    const PWS* pws = krt_pws();
-    const prompt_c* to = record_of(pws, prompt);
-    bool has_numbers = false, has_typed = false;
-    for (u16 column = 1; const prompt_c* p = to && to->group ? record_of(pws, column) : nullptr; ++column) {
-        if (p->group != to->group) continue;
-        has_numbers |= bool(p->action & PA_NUMBER);
-        has_typed |= rllin(nullptr, proposals_of(column)) > 0;
-        for (u16 line = 1; !(p->action & PA_NUMBER) && !has_typed && line <= fdlin(nullptr, column); ++line)
-            has_typed = was_typed(column, line);
-    }
-    return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
+    u16 lines = 0;
+    for (u16 other = 1; other <= pws->maxprompt; ++other)
+        if (group_of(pws, other) == group_of(pws, column)) lines = std::max(lines, fdlin(nullptr, other));
+    return lines;
 }
 
-static bool has_text(u16 column, u16 line) { return has_words(fdget(nullptr, column, line)); }
-
-template <class Holds>
-static bool any_column(const PWS* pws, u16 list, Holds&& holds)
+// Nobody has typed that cell of a list: it is empty, or holds what is proposed.
+static bool is_waiting(const PWS* pws, u16 prompt, u16 line)
 {
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column)
-        if (p->group == list && holds(column)) return true;
-    return false;
-}
-
-// As the eye reads.
-template <class Holds>
-static u16 first_column(const PWS* pws, u16 list, Holds&& holds)
-{
-    u16 first = 0;
-    any_column(pws, list, [&](u16 column) {
-        const u16 on_page = ck_whichpage(column);
-        const bool takes_cursor = !(word_of(pws, column) & not_for_cursor) && (!on_page || on_page == pws->G_sc_page);
-        if (takes_cursor && holds(column) &&
-            (!first || record_of(pws, column)->value_box.x < record_of(pws, first)->value_box.x))
-            first = column;
-        return false;
-    });
-    return first;
-}
-
-static bool is_filed_line(const PWS* pws, u16 list, u16 line)
-{
-    return any_column(pws, list, [&](u16 column) { return rlget(nullptr, proposals_of(column), line) != 0; });
-}
-
-// Somebody has typed something there, or has it on file. What else stands there was brought in, and is looked through.
-static bool is_typed_line(const PWS* pws, u16 list, u16 line)
-{
-    return any_column(pws, list, [&](u16 column) { return has_text(column, line); }) &&
-           (any_column(pws, list, [&](u16 column) { return was_typed(column, line); }) ||
-            is_filed_line(pws, list, line));
-}
-
-// From that line on the first one that would not give way to what is typed there, while the list has room.
-static u16 next_to_type(const PWS* pws, u16 list, u16 line)
-{
-    u16 next = line;
-    while (is_typed_line(pws, list, next)) ++next;
-    return next <= u16(record_of(pws, list)->maxlines) ? next : line;
-}
-
-// Where that line was begun.
-static u16 first_typed(const PWS* pws, u16 list, u16 line)
-{
-    return first_column(pws, list, [&](u16 column) { return was_typed(column, line); });
-}
-
-static bool is_free(const PWS* pws, u16 column, u16 line)
-{
-    const u16 list = group_of(pws, column);
-    return list && !is_typed_line(pws, list, line) && !has_text(column, line);
-}
-
-static u16 lines_in(const PWS* pws, u16 list)
-{
-    u16 last = 0;
-    any_column(pws, list, [&](u16 column) {
-        last = std::max(last, fdlin(nullptr, column));
-        return false;
-    });
-    return last;
-}
-
-// Who has turned to another page goes on there.
-static bool has_left_off(const PWS* pws)
-{
-    const u16 on_page = ck_whichpage(left_off.column);
-    return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0] && (!on_page || on_page == pws->G_sc_page);
-}
-
-// As by an order: it begins with what nobody has typed here, and lacks nothing. A day is proposed on any line.
-static bool is_brought_in(const PWS* pws, u16 list, u16 line)
-{
-    const u16 first =
-        first_column(pws, list, [&](u16 column) { return !(word_of(pws, column) & (PA_SKIP | PA_DATE)); });
-    return first && has_text(first, line) && !was_typed(first, line);
-}
-
-static bool is_amount(const PWS* pws, u16 column) { return word_of(pws, column) & (PA_NUMBER | PAH_TIME); }
-
-// The line depends on that amount: Enter goes its usual way only once it is typed, or ends the line behind it.
-static bool is_needed(const PWS* pws, u16 column)
-{
-    const auto last_function = [&](i32 field) {
-        const std::string all(ctext(fdget(pws->screenMMD, field, column)).line());
-        return all.substr(all.rfind('\xFE') + 1);
-    };
-    const u16 next = prompt_with_label(pws->screenMMD, last_function(rec::screen::p_args).c_str());
-    return next && group_of(pws, next) == group_of(pws, column) &&
-           (last_function(rec::screen::p_entries) == std::to_string(entry_go_on_filled) ||
-            record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
-}
-
-// What he went past may stay empty, as an item that is only described, or where he has begun behind it. But a line of
-// goods or money has an amount, and words that say what it is for.
-static bool misses(const PWS* pws, u16 passed)
-{
-    const u16 line = waits.line, list = group_of(pws, passed);
-    if (!list || passed == waits.column || !waits.composes || has_text(passed, line)) return false;
-    const i32 there = record_of(pws, passed)->value_box.x;
-    const auto was_begun = [&](u16 column) {
-        return was_typed(column, line) &&
-               (record_of(pws, column)->value_box.x < there || rlget(nullptr, column, line));  // it names goods
-    };
-    const auto has_amount = [&](i32 from) {
-        return any_column(pws, list, [&](u16 column) {
-            return is_amount(pws, column) && record_of(pws, column)->value_box.x >= from && was_typed(column, line);
-        });
-    };
-    const bool is_begun = any_column(pws, list, was_begun);
-    if (is_amount(pws, passed)) return is_begun && !has_amount(is_needed(pws, passed) ? there : 0);
-    const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
-    return has_amount(0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
-}
-
-static void forget_place()
-{
-    left_off.on = nullptr;
-    fdput(nullptr, left_off_mark, 0, "");
-}
-
-// By himself: a program that leads to what it refuses knows what follows.
-static bool went_elsewhere(const PWS* pws)
-{
-    switch (pws->exit_key) {
-        case EXIT_PRESS:
-        case EXIT_UP:
-        case EXIT_BACK:
-        case EXIT_FIRST:
-        case EXIT_PGUP:
-        case EXIT_ALT_UP:
-        case EXIT_ALT_LEFT:
-            return true;
-        default:
-            return false;
-    }
-}
-
-static bool left_off_in(const PWS* pws, u16 list)
-{
-    return has_left_off(pws) && list == group_of(pws, left_off.column);
-}
-
-static bool is_unfinished(const PWS* pws, u16 column, u16 line)
-{
-    return line == left_off.line && left_off_in(pws, group_of(pws, column));
-}
-
-// On the line that he had not finished he goes on to the right; what lies left of it is put right, or was forgotten.
-static bool is_before_left_off(const PWS* pws)
-{
-    return is_unfinished(pws, waits.column, waits.line) &&
-           record_of(pws, waits.column)->value_box.x < record_of(pws, left_off.column)->value_box.x;
-}
-
-// Where nothing is typed yet, nobody has left off. What comes out of the plant is begun with what goes in.
-static bool has_begun(const PWS* pws, u16 column, u16 line)
-{
-    const u16 list = group_of(pws, column);
-    for (u16 other = 1; const prompt_c* p = record_of(pws, other); ++other)
-        if (p->group && (is_typed_line(pws, p->group, p->group == list ? line : u16(1)) ||
-                         (p->group == list && line > 1 && has_text(other, u16(line - 1)))))
-            return true;
-    return false;
-}
-
-// The cursor waits. Whoever didn't come there by Enter or Tab has left off what he was to type next.
-void note_place(PWS* pws)
-{
-    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    const auto before = waits;
-    const bool is_other_line = pws->exit_key == EXIT_DELETE_LINE || pws->exit_key == EXIT_SPLIT_LINE;
-    if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
-        !is_other_line)
-        return;
-    if (!went_elsewhere(pws) || before.is_filled || is_other_line)
-        came_from =
-            before.is_filled || is_other_line || before.line == line || has_left_off(pws) ? decltype(waits){} : before;
-    if (went_elsewhere(pws) && came_from.on == pws && came_from.column == column && came_from.line == line) {
-        waits = std::exchange(came_from, {});
-        return forget_place();
-    }
-    const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
-    const bool is_by_himself = went_elsewhere(pws), is_empty = !has_text(column, line);
-    const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
-    const bool is_same_line = left && left == list && before.line == line && !is_other_line;
-    const auto was_typed_from_here = [&](u16 other) {
-        return record_of(pws, other)->value_box.x >= record_of(pws, column)->value_box.x && was_typed(other, line);
-    };
-    // Who has only looked further right goes on from here.
-    const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
-    const bool begins_it = is_same_line && !before.next &&  // further right, as with a truck's lot
-                           record_of(pws, column)->value_box.x < record_of(pws, before.column)->value_box.x;
-    const bool is_back_there = before.passed && before.column == before.passed && !has_text(before.column, before.line);
-    const bool is_only_passed =
-        before.passed && left && !is_typed_line(pws, left, before.line) && is_needed(pws, before.passed);
-    const u16 stopped = is_only_passed                                               ? before.passed
-                        : before.is_filled || before.next == column || is_back_there ? before.column
-                                                                                     : before.next;
-    if (is_by_himself && !is_back && !has_only_looked && !begins_it && left && stopped && before.composes &&
-        !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
-        has_begun(pws, before.column, before.line)) {
-        left_off = {pws, stopped, before.line, before.is_filled};
-        fdput(nullptr, left_off_mark, 0, "1");
-    }
-    // What was brought in is looked through. The first cells of a line may have been filled in with the heading, as a bill's
-    // farmer.
-    const bool is_led_in = !is_by_himself && !is_same_line, is_begun = list && is_typed_line(pws, list, line);
-    // A contract brings the seed, and no weights. Money that waits for its invoice lacks nothing.
-    const auto is_lacking = [&](u16 other) {
-        return is_amount(pws, other) && !has_text(other, line) && is_needed(pws, other);
-    };
-    const bool is_open = is_empty || (!is_brought_in(pws, list, line) && any_column(pws, list, is_lacking));
-    // What a list below proposes, as what is paid for the goods, waits to be typed.
-    const bool is_elsewhere = has_left_off(pws) && list != group_of(pws, left_off.column);
-    const bool is_new = list && (is_led_in ? is_empty || !is_begun : (is_open || is_elsewhere) && !is_begun);
-    const bool composes = is_back || is_new || (is_same_line && before.composes);
-    const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
-    // Who has filled in what stands before it is led to what follows now.
-    const auto is_led_on = [&] {
-        return before.is_filled && !is_by_himself &&
-               record_of(pws, before.column)->value_box.x < record_of(pws, before.next)->value_box.x;
-    };
-    const bool waits_still =
-        is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_on();
-    const u16 passed = !is_same_line ? u16(0) : is_left_out ? before.column : before.passed;
-    const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
-    waits = {pws,   column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled,
-             false, passed};
-    if (is_back) return forget_place();
-    const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
-    const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
-    if (has_left_off(pws) && goes_on_here && has_gone_on) forget_place();
-}
-
-// Before what was typed is taken: it may open other lines.
-void note_entry(PWS* pws)
-{
-    const bool goes_on = pws->G_action == EXIT_ENTER;
-    if (goes_on && waits.is_open) set(pws->G_control, GC_CHANGED);
-    const bool is_changed = has(pws->G_control, GC_CHANGED);
-    puts_right = is_changed && goes_on && group_of(pws, pws->G_prompt) && has_left_off(pws) &&
-                 (!waits.composes || waits.is_typed || is_before_left_off(pws));
-    waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
-    if (pws->G_action == EXIT_DELETE_LINE)  // it is begun anew
-        waits.next = first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin);
-    if (pws->G_action != EXIT_PRESS) return;
-    const u16 prompt = pws->G_mouse_prompt, line = pws->G_mouse_line, list = group_of(pws, prompt);
-    // What an order's number brings is what he clicks on.
-    const bool is_from_list = list && list == group_of(pws, pws->G_prompt);
-    pressed = {prompt, line, 0, is_from_list && line > lines_in(pws, list)};
-}
-
-// Behind a line that was taken out, if none has come up in its place: an account isn't typed as an amount.
-void begin_anew(PWS* pws)
-{
-    if (is_unfinished(pws, pws->G_prompt, pws->G_fldlin)) forget_place();
-    if (waits.on == pws && is_free(pws, waits.next, pws->G_fldlin)) pws->G_prompt = waits.next;
-}
-
-bool puts_line_right() { return puts_right; }
-u16 left_empty() { return waits.passed; }
-
-void lines_moved(u16 column, u16 from, int by)
-{
-    PWS* const pws = krt_pws();
-    const auto move = [&](u16 at, u16& line) {
-        if (at == column && line >= from) line = u16(line + by);
-    };
-    move(pws->G_mouse_prompt, pws->G_mouse_line);
-    if (left_off.on == pws) move(left_off.column, left_off.line);
-    if (waits.on == pws) move(waits.column, waits.line);
-}
-
-// As if he had pressed Enter there before he went elsewhere.
-bool goes_on_by_itself(PWS* pws)
-{
-    went_on = std::exchange(goes_on_from_there, false);
-    if (!went_on) return false;
-    cpn(pws->G_kout, pws->G_old_kout, 2049);
-    set(pws->G_control, GC_CHANGED);
-    pws->G_action = EXIT_ENTER;
-    return true;
-}
-
-static void go_back(PWS* pws)
-{
-    const u16 column = left_off.column, list = group_of(pws, column);
-    left_off.line = std::min(left_off.line, u16(lines_in(pws, list) + 1));
-    pws->G_prompt = column;
-    pws->G_fldlin = left_off.line;
-    goes_on_from_there = left_off.is_filled;
-}
-
-// From above the lines to what stands below them.
-static bool is_led_past(const PWS* pws, u16 column, u16 to)
-{
-    const auto top = [&](u16 prompt) { return record_of(pws, prompt)->value_box.y; };
-    return ck_whichpage(to) == ck_whichpage(left_off.column) && top(column) < top(left_off.column) &&
-           top(left_off.column) < top(to);
-}
-
-void begin_next_line(PWS* pws)
-{
-    const u16 list = group_of(pws, pws->G_prompt);
-    if (const u16 first = first_typed(pws, list, pws->G_fldlin)) pws->G_prompt = first;
-    pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
-}
-
-// Who says on one line in how many boxes the goods come does so on the next one, too: only other figures lie between them
-// and how many there are.
-static void count_as_before(PWS* pws, u16 list, u16 line)
-{
-    const u16 to = pws->G_prompt, first = first_typed(pws, list, line);
-    if (!first || !is_free(pws, first, pws->G_fldlin)) return;
-    const auto edge = [&](u16 column) { return record_of(pws, column)->value_box.x; };
-    const auto parts_them = [&](u16 column) {
-        return edge(column) >= edge(first) && edge(column) <= edge(to) && !is_amount(pws, column);
-    };
-    if (edge(first) < edge(to) && !any_column(pws, list, parts_them)) pws->G_prompt = first;
-}
-
-// Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
-// something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line. So
-// does he who comes into the list from outside, by Tab, too, as from a customer who was put right.
-static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
-{
-    const u16 to = pws->G_prompt, list = group_of(pws, column);
-    const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
-               is_in_line = is_in_list && pws->G_fldlin == line;
-    // The heading may lead into another list first, which was finished before.
-    const u16 into = group_of(pws, to);
-    const bool is_past =
-        !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
-    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
-    if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
-    // Who has begun with a click, as with a truck's lot, or was led to where he had begun the line before, lacks what the next
-    // line begins with. An account that no entry is filed without follows from the goods.
-    const bool was_passed = waits.next && (waits.next != column || waits.passed);
-    const u16 passed = was_passed || word_of(pws, to) & PA_REQUIRED ? waits.next : to;
-    if (is_in_list && pws->G_fldlin > line && misses(pws, passed)) {
-        pws->G_prompt = passed;
-        pws->G_fldlin = line;
-        return;
-    }
-    if (is_in_list && pws->G_fldlin > line) count_as_before(pws, list, line);
-    const bool is_open = is_unfinished(pws, column, line);
-    const auto waits_there = [&] {
-        const u16 below = pws->G_fldlin;
-        return has_text(to, below) ? !was_typed(to, below) : !is_typed_line(pws, list, below);
-    };
-    // It was refused, or others below wait for the same, as an order's seed for its lots.
-    if (by_function && to == column && (is_in_line || waits_there())) return;
-    // What he had left out is filled in: what he has typed behind it stays.
-    const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
-    if (is_in_line && !is_right && goes_right && (went_on || (waits.is_filled && !waits.is_typed)) &&
-        was_typed(to, line)) {
-        goes_on_from_there = true;
-        return;
-    }
-    if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_open && !was_typed(to, line))))
-                   : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
-        return;
-    // What is left of the line that he had not finished may stay empty.
-    const bool ends_it = by_function && is_open && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
-    if (has_left_off(pws) && !ends_it) return go_back(pws);
-    // Where another line was opened above it goes on to the next column of its own.
-    if (is_in_list && pws->G_fldlin > line && !(by_function && goes_right))
-        pws->G_fldlin = next_to_type(pws, list, pws->G_fldlin);
+    const std::string text(ctext(fdget(nullptr, prompt, line)).line());
+    const bool is_proposed = text == ctext(fdget(nullptr, proposals_of(prompt), line)).line();
+    return group_of(pws, prompt) && (!has_text(prompt, line) || is_proposed);
 }
 
 namespace
@@ -545,6 +136,8 @@ private:
     bool passed_over(i32 prompt) const;
     bool beside_start(i32 prompt) const;
     void plainer_code();
+    bool puts_right(u16 clicked) const;
+    void come_back(i32& prompt, i32& line, bool by_code);
     void finish(i32 prompt, i32 line, bool by_code);
     i32 follow_next_prompt(i32 prompt, i32 line);
     void move_bar(i32 prompt);
@@ -621,11 +214,9 @@ i32 Move::tabbed_from(i32 prompt) const
     return stays_in_list ? next : named;
 }
 
-// Back is the way that one came; for who came otherwise, from where Tab would have led here.
+// From where Tab leads here.
 i32 Move::tabbed_to(i32 prompt) const
 {
-    const i32 before = pws->previous_prompt;
-    if (before && before != prompt && can_take(before) && tabbed_from(before) == prompt) return before;
     i32 at = prompt;
     for (i32 n = 0; n < pws->maxprompt; ++n) {
         const i32 next = tabbed_from(at);
@@ -645,6 +236,18 @@ i32 Move::longest() const
     i32 most = 0;
     for (i32 i = g, end = behind_run(g) - 1; i < end; ++i) most = std::max<i32>(most, fdlin(nullptr, i));
     return most;
+}
+
+// Above the lines, or on one that somebody has typed or has on file: what an order brings is looked through.
+bool Move::puts_right(u16 clicked) const
+{
+    const u16 list = group(clicked);
+    const bool is_above = record_of(pws, clicked)->value_box.y < record_of(pws, start)->value_box.y;
+    if (!list) return is_above && ck_whichpage(clicked) == ck_whichpage(start);
+    if (!has_text(clicked, u16(L)) && (list != group(start) || L >= start_line)) return false;
+    for (u16 column = 1; column <= pws->maxprompt; ++column)
+        if (group(column) == list && is_typed(column, u16(L))) return true;
+    return false;
 }
 
 bool Move::click()
@@ -674,23 +277,21 @@ bool Move::click()
     }
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
-    const bool is_press = pws->G_action == EXIT_PRESS, is_there = P == pressed.prompt && L == pressed.line;
-    if (is_press && pressed.is_behind && is_brought_in(pws, group(P), u16(L))) L = lines_in(pws, group(P)) + 1;
-    if (is_press)
-        pressed.to = u16(L);
-    else if (is_there && pressed.to)
-        L = pressed.to;  // the button comes up
+    if (pws->G_action == EXIT_PRESS) {
+        pressed = {clicked, pws->G_last_mouse_line, u16(L)};
+        if (!puts_right(clicked))
+            detour.on = nullptr;
+        else if (is_waiting(pws, start, start_line))
+            detour = {pws, clicked, u16(L), start, start_line, lines_beside(pws, start)};
+        else
+            detour.prompt = clicked, detour.line = u16(L);  // and on something else
+    } else if (pressed.to && clicked == pressed.prompt && L == pressed.line)
+        L = std::exchange(pressed.to, u16(0));  // the button comes up
     // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
     if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
     pws->G_mouse_prompt = pws->G_mouse_line = 0;
     set(pws->G_control, GC_STAY);
     return false;
-}
-
-static void turn_to(u16 prompt)
-{
-    const u16 on_page = ck_whichpage(prompt);
-    if (on_page && on_page != krt_pws()->G_sc_page) page(on_page);
 }
 
 // A function has put the cursor somewhere, or wants it to stay.
@@ -708,7 +309,8 @@ bool Move::stay()
     clear(pws->G_control, GC_STAY);
     if (!P) P = 1;
     if (!L) L = 1;
-    turn_to(u16(P));
+    const u16 on_page = ck_whichpage(u16(P));
+    if (on_page && on_page != pws->G_sc_page) page(on_page);
     if (word(P) & PA_VANISHED) return false;
     set(pws->G_control, GC_LINE_MOVE);
     finish(P, L, false);
@@ -862,7 +464,7 @@ Place Move::back()
     const u16 g = group();
     if (const i32 from = P == start ? tabbed_to(P) : 0) {
         if (!g || group(from) == g) return {from, g ? L : 1};
-        if (!by_line(word(P)) || L <= 1) return {from, from == pws->previous_prompt ? pws->previous_fldlin : 1};
+        if (!by_line(word(P)) || L <= 1) return {from, 1};
         return {behind_run(P) - 1, L - 1};  // last column of the line above
     }
     if (!by_line(word(P))) return {P - 1, L};
@@ -1009,6 +611,29 @@ bool Move::beside_start(i32 prompt) const
     return from && from->value_box.y == record_of(pws, u32(prompt))->value_box.y;
 }
 
+// Not before he has typed what is asked there now, as how many of another item, or all lines of an address.
+void Move::come_back(i32& prompt, i32& line, bool by_code)
+{
+    const bool was_there = detour.on == pws && detour.prompt == pws->last_prompt && detour.line == pws->last_fldlin;
+    if (pws->G_action == EXIT_ENTER && was_there) {
+        const bool is_beside = group(prompt) == group(detour.prompt) && (!group(prompt) || line == detour.line);
+        if (is_beside && (prompt == detour.prompt || (!filled(prompt, line) && !(by_code && group(prompt))))) {
+            detour.prompt = u16(prompt);
+            detour.line = u16(line);
+        } else {
+            const i32 lines = lines_beside(pws, detour.waiting),
+                      opened = std::max(lines - detour.lines, 0);  // as a kit's
+            const i32 back = std::min(detour.waiting_line + opened, lines + 1);
+            if (!is_typed(detour.waiting, u16(back))) {
+                prompt = detour.waiting;
+                line = back;
+            }
+        }
+    }
+    const bool goes_on = pws->G_action == EXIT_ENTER || pws->G_action == EXIT_PRESS || pws->G_action == EXIT_NONE;
+    if (!goes_on || !pws->last_prompt || detour.prompt != prompt || detour.line != line) detour.on = nullptr;
+}
+
 void Move::finish(i32 prompt, i32 line, bool by_code)
 {
     if (by_code && prompt != start && record_of(pws, start)) {
@@ -1024,15 +649,9 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
     if (prompt != start && (!group(prompt) || group(prompt) != group(start))) {
         pws->G_still_lit = 0;
         if (record_of(pws, u32(prompt))->lines <= 1 || (by_code && !beside_start(prompt))) line = 1;
-        if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
     }
+    come_back(prompt, line, by_code);
     store(prompt, line);
-    if (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT) {
-        lead_on(pws, by_code ? start : waits.column, by_code ? start_line : waits.line, !by_code);
-        prompt = pws->G_prompt;
-        line = pws->G_fldlin;
-        turn_to(u16(prompt));
-    }
     if (prompt == start && line == start_line) return;
     pws->l_edit = 0;
     if (prompt == start) return;

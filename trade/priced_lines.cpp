@@ -672,9 +672,7 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
     PWS* const pws = m_.pws;
     for (u16 open = 1; open <= last; ++open)  // the clerk chooses among what a kit may hold
         if (srhm(text_of(c_.p_IN, open), "*?")) return go_to(pws, c_.p_IN, open);
-    // The number that somebody types behind an item is how many he wants, unless he has gone past that.
-    const bool was_passed = left_empty() == c_.p_QO || left_empty() == c_.p_ND;
-    const u16 next = is_counted(line) || was_passed ? lacks(item, line) : u16(0);
+    const u16 next = is_counted(line) ? lacks(item, line) : u16(0);
     if (next) return go_to(pws, next, line);
     go_to(pws, c_.p_QO, is_counted(line) ? u16(last + 1) : line);  // who packs a box comes to its first item before
 }

@@ -392,7 +392,7 @@ void Invoice::go_on_from_address()
     const bool is_over = pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_OO, pws->G_fldlin));
     if (own_.record || own_.pos_mode || !is_over) return;
     page(ck_whichpage(p_.p_QO));
-    go_to(pws, p_.p_QO, line_to_type(p_.p_QO));
+    go_to(pws, p_.p_QO);
 }
 
 void Invoice::enter_name()

@@ -80,6 +80,7 @@ private:
     bool has_own_price(u16 line) const;
     Shared terms_for_any(u16 line) const;
     void take_ordered(u16 line);
+    void begin_next_line();
     void follow_kit(u16 part, i64 before) override;
     void take_open(u16 line);
     void find_sources(u16 line, MMD* item);

@@ -152,7 +152,9 @@ void Order::enter_item()
     if (!is_named_later(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line) || !is_blank(text_of(p_.p_KT, line)))
         open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
-    if (share_out_category(line, has_own_price(line) ? Shared::as_agreed : Shared::as_usual)) show_total();
+    if (!share_out_category(line, has_own_price(line) ? Shared::as_agreed : Shared::as_usual)) return;
+    show_total();
+    begin_next_line();
 }
 
 // ---- What is typed
@@ -193,7 +195,15 @@ void Order::take_ordered(u16 line)
     quantity_typed(line);
     if (!is_drawn_on) share_out_category(line, terms_for_any(line));  // else ordered anew
     leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
-    asks_behind_quantity(line);
+    if (rlget(nullptr, p_.p_IN, line) && !asks_behind_quantity(line)) begin_next_line();
+}
+
+// On the line below it would take the place of a kit's part, or of another one of a category.
+void Order::begin_next_line()
+{
+    const prompt_c *count = pws->pmtrec[p_.p_QO], *item = pws->pmtrec[p_.p_IN];
+    const bool begins_with_item = count && item && item->value_box.x < count->value_box.x;
+    if (pws->G_action == EXIT_ENTER) go_to(pws, begins_with_item ? p_.p_IN : p_.p_QO, u16(lines() + 1));
 }
 
 void Order::follow_kit(u16 part, i64 before)

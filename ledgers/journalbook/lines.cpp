@@ -127,7 +127,7 @@ void after_amount(Journal& m, u16 line)
         go_to(m.pws, p.p_AC, line);
     else if (is_stock_screen())
         go_to(m.pws, usual_quantity(), u16(line + 1));
-    else if (!puts_line_right())
+    else
         go_to(m.pws, p.p_DS, line);
 }
 
@@ -173,7 +173,7 @@ void take_unit_price(Journal& m, u16 line)
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
     if (amount) set_line(other, line, "");
-    if (m.pws->G_action == EXIT_ENTER && !puts_line_right()) go_to(m.pws, own, line);
+    if (m.pws->G_action == EXIT_ENTER) go_to(m.pws, own, line);
 }
 
 // Who types 75.00 as an amount reads so how that is typed. A margin is rarely so high, and has no cents.
@@ -577,7 +577,7 @@ void price_line(Journal& m, MMD* item, u16 line, bool is_bill_agreed)
     put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
     note_proposed(p.p_UP, line);
     if (!for_job) keep_worth(line);
-    if (m.pws->G_action != EXIT_DOWN && !puts_line_right()) go_to(m.pws, own, line);
+    if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
 }
 
 }  // namespace

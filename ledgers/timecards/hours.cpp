@@ -288,7 +288,7 @@ void Ticket::pass_overtime(u16 line)
 {
     u16 next = u16(line + 1);
     while (is_overtime_of(line, next) && !line_on_file(list_of(p_.p_UN), next)) ++next;
-    if (next > line + 1 && !puts_line_right()) go_to(pws, p_.p_DAY, next);
+    if (next > line + 1) go_to(pws, p_.p_DAY, next);
 }
 
 // Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
@@ -538,7 +538,6 @@ void Ticket::enter_time()
     ask_about_passed();
     const bool has_times = column == p_.p_TT || (column == p_.p_TF && !is_blank(text_of(p_.p_TT, line)));
     if (has_times && !passes_hours(pws)) own_.passed_hours = pws->G_fldlin;
-    if (column == p_.p_TT && puts_line_right()) go_to(pws, p_.p_UN, line);  // there overtime is asked about
 }
 
 }  // namespace timecards

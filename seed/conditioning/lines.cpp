@@ -204,8 +204,7 @@ void Process::leave_list(const Side& side) const
 {
     const bool makes_product = is_on(Plant::compose), is_upper = (&side == &in) != makes_product;
     if (pws->G_action != EXIT_ENTER) return;
-    const u16 to = !is_upper ? p_.p_CO : makes_product ? p_.p_IF : p_.p_IT;
-    go_to(pws, to, line_to_type(to));
+    go_to(pws, !is_upper ? p_.p_CO : makes_product ? p_.p_IF : p_.p_IT);
 }
 
 // What is done to seed leaves it what it is. Beside it, screenings and mixtures may be something else.

@@ -696,8 +696,6 @@ void SeedBill::enter_seed()
     if (!goes_on || (order && !is_empty(p_.p_PN, line))) return;
     if (!rlget(nullptr, p_.p_AC, line)) return go_to(pws, p_.p_AC, line);
     if (is_empty(p_.p_QO, line) && is_empty(p_.p_QR, line)) return go_to(pws, p_.p_QO, line);
-    if (puts_line_right() && !rlget(nullptr, p_.p_PO, line))
-        return;  // what was ordered gets its lots one below the other
     go_to(pws, p_.p_IN, u16(line + (is_commission(u16(line + 1)) ? 2 : 1)));
 }
 

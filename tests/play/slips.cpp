@@ -94,7 +94,8 @@ std::vector<std::string> Slips::shown() const
             const std::string place = std::to_string(prompt) + "." + std::to_string(line),
                               text = ask_("value =" + place);
             const bool is_window = text.size() > 200;  // the prompt isn't shown
-            if (text.find_first_not_of(" \r\n") != text.npos && !is_window) all.push_back(place + " " + text);
+            const size_t start = text.find_first_not_of(" \r\n");  // numbers stand on the left where the cursor is
+            if (start != text.npos && !is_window) all.push_back(place + " " + text.substr(start));
         }
     return all;
 }
@@ -105,26 +106,11 @@ bool Slips::is_in_lines(const std::string& place) const
                        [&](const Entry& entry) { return column_of(entry.place) == column_of(place); });
 }
 
-// He sees where the cursor is. From the heading he goes on to the lines, and what he would leave empty is behind him, or
-// before him still.
+// He sees where the cursor is, and clicks on what he types next if that is elsewhere.
 size_t Slips::look(size_t next)
 {
-    const auto is_typed = [&](const std::string& place) {
-        return std::any_of(entries_.begin() + long(head_), entries_.begin() + long(next),
-                           [&](const Entry& entry) { return entry.place == place && !entry.text.empty(); });
-    };
-    std::string place = cursor();
-    for (int n = 0; n < 8 && (!is_in_lines(place) || (n && is_typed(place))); ++n) {
-        act("key Enter");
-        place = cursor();
-    }
-    for (size_t at = next; at < entries_.size(); ++at) {
-        if (entries_[at].place == place) return at;
-        if (!entries_[at].text.empty()) break;
-    }
-    for (size_t at = next; at > head_ && entries_[at - 1].text.empty(); --at)
-        if (entries_[at - 1].place == place) return at - 1;
-    if (next < entries_.size()) done_.push_back("expect cursor =" + entries_[next].place);
+    while (next < entries_.size() && entries_[next].text.empty()) ++next;
+    if (next < entries_.size() && cursor() != entries_[next].place) click(entries_[next].place);
     return next;
 }
 
@@ -213,7 +199,8 @@ void Slips::type_with_slips()
     for (size_t next = 0; next < entries_.size() && done_.size() < 100;) {
         const auto now = std::ranges::find(when, next);
         if (now == when.end()) {
-            type(entries_[next++]);
+            next = look(next);
+            if (next < entries_.size()) type(entries_[next++]);
         } else {
             when.erase(now);
             next = slip(next);
