@@ -54,57 +54,16 @@ void showinv(void);                                                             
 void world_inventory_dir(void);                                                 // entry
 uchar* dspinventory(DMA item, DMA serial, DMA lot, DMA location, uchar* text);  // at least 40 bytes
 void make_dir_record(MMD* target, ctext key, ushort flag);
-// With this flag a document is taken back: its goods move the other way, at exactly the cost that is handed over.
-constexpr ushort STOCK_TAKEN_BACK = 0x1;
 // Quantity and cost are in the units in which the item is bought. What comes in says what the item costs from now on,
 // unless the second flag stands there, too.
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
-// With STOCK_TAKEN_BACK: the document had moved them before, and posts nothing more for them.
-constexpr ushort STOCK_ENDS = 0x8;
-// They come back from a customer at that cost, or an entry names it: the work in kits has its share, as in what is sold.
-constexpr ushort STOCK_GIVEN_BACK = 0x100;
-// A bill that is corrected, or was void: its goods came before those of later ones.
-constexpr ushort STOCK_COMES_AGAIN = 0x200;
-// With STOCK_TAKEN_BACK: a vendor gets back what had come on that document.
-constexpr ushort STOCK_SENT_BACK = 0x400;
+constexpr ushort STOCK_FROM_VENDOR = 0x1;  // he is paid for the goods in a kit, not for the work
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
-// What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the
-// item's other goods: what came from them goes back there.
-struct Moved {
-    DMA item;                                // 0: documents of old don't say which
-    i64 quantity;                            // 4 decimals, negative when they leave
-    i64 without_place = 0, without_lot = 0;  // of it, from elsewhere
-    // Cents that are cost of sales beside what the document posts for them: goods that were sold before they came have
-    // cost what they cost now, and the last of an item all that is left of its worth.
-    i64 cost_of_sales = 0;
-    DMA told_by = 0;  // of goods that come back: that document has posted these cents, and does so no longer
-    struct Taken {
-        i64 cost, quantity;  // of one; how many, never negative
-    };
-    std::vector<Taken> taken = {};  // by what they cost when they left, where that wasn't the same for all
-    i64 waited = 0;                 // of cost_of_sales, what others had left for the next goods: it waits again
-    bool is_work = false;           // in a kit: it moves nothing, and comes off its own account, not that of the kit
-
-    Moved operator-() const
-    {
-        return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken, -waited, is_work};
-    }
-};
-// The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they
-// cost. moved: what is to move, whatever the item says today; empty: as it says. It answers what did: where nothing, the
-// item without a quantity.
-DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
-               doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
-i64 worth_in_books(MMD* item);          // cents, of what is in stock of it
-// What one costs by now that had left at that cost: its bill may have been put right since.
-i64 cost_by_now(u16 dbcur, MMD* item, i64 cost);
-// Goods are missing since a document has ended: those of others make up for them. "told" gets what is cost of sales by
-// that, turned around, and whose goods they are. False: somebody else holds the item.
-bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told);
+i64 worth_in_books(MMD* item);          // cents, of what is in stock of it: so much stands on its account
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
                DMA* location, ushort line);  // line 0 = all parts
 

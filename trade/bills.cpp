@@ -17,8 +17,8 @@ static void take_cost(Goods& goods, i64 amount, DMA bill)
 {
     goods.cost = price_of_one(amount, goods.quantity);
     goods.posted = amount;
-    goods.at_cost = goods.as_bought = true;
-    goods.bought_by = bill;
+    goods.as_bought = true;
+    goods.come_on = bill;
 }
 
 std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed)

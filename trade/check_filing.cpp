@@ -26,8 +26,7 @@ bool move_stock(MovingDocument& m)
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         g.has_place = false;
-        g.at_cost = true;
-        g.bought_by = m.block.address;
+        g.come_on = m.block.address;
         g.item = rlget(nullptr, p.p_IN, line);
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = Quantity(cents_at(p.p_QU, line));
@@ -190,7 +189,7 @@ bool Check::take_back(Fate fate)
     std::vector<Goods> lines = goods_on(document, bought_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& own = lines[line - 1u];
-        own.bought_by = block.address;
+        own.come_on = block.address;
         take_cost(own, posted_amount(filed, rec::cd::line, line));
         own.is_used = was_bought_for_use(dbcur, own, account_posted(filed, rec::cd::line, line).gl);
     }

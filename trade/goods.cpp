@@ -3,113 +3,26 @@
 #include "checks.h"
 #include "get.h"
 #include "on_file.h"
-#include "taken.h"
 #include "../document/kept.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/one.h"
 #include "rec/tj.h"
+#include <sstream>
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
 
 namespace trade
 {
 
-static bool moved_none(const Goods& goods)
+static bool are_none(const Moves& moves)
 {
-    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
-}
-
-static bool moved_itself(const Goods& g)
-{
-    if (g.moved.size() != 1) return false;
-    const Moved& one = g.moved[0];
-    return one.item == g.item && one.quantity && !one.without_place && !one.without_lot;
+    return std::ranges::none_of(moves, [](const Moved& one) { return one.quantity != 0; });
 }
 
 namespace
 {
-
-// Work has no stock that remembers what an hour has cost.
-bool forgets_cost(MMD* item)
-{
-    return fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !fixget<i32>(item, rec::inv::unit_factor);
-}
-
-// Unless a later bill has told another one since.
-bool restore_cost(const Goods& g, UnitPrice mistaken)
-{
-    const u16 dbcur = get_thread_dbcur();
-    const Record item(g.cost_before ? rcredlf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
-    if (!item || !forgets_cost(item) || fixget<i64>(item, rec::inv::cost) != mistaken) return true;
-    fixput<i64>(item, rec::inv::cost, *g.cost_before);
-    return rcwrt(dbcur, item) != 0;
-}
-
-// What the work in kits had cost moves nothing, and comes along. Cents, positive when they leave.
-i64 take_work(std::vector<Moved>& moved, std::vector<Moved>& work)
-{
-    i64 cents = 0;
-    for (const Moved& one : moved) {
-        if (!one.is_work) continue;
-        cents += one.cost_of_sales;
-        work.push_back(one);
-    }
-    std::erase_if(moved, [](const Moved& one) { return one.is_work; });
-    return cents;
-}
-
-// Answers what one cost. A lock that can't be had takes back all that was written, and says so.
-std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, TakenBefore& before)
-{
-    if (!g.moves()) return one;
-    const u16 dbcur = get_thread_dbcur();
-    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    if (!item) return one;  // deleted since
-    const i64 counted = quantity;
-    i64 cost = one, price = g.price;
-    const Quantity pieces(fixget<i32>(item, rec::inv::unit_factor)), today = pieces ? pieces : one_piece;
-    if (g.as_bought && !g.pieces) g.pieces = today;
-    if (g.as_bought && (flags & STOCK_TAKEN_BACK || g.pieces != today)) {  // kegs may be larger today
-        quantity = share(quantity, g.pieces, one_piece);
-        cost = share(cost, one_piece, g.pieces);
-    } else if (g.as_bought) {
-        flags |= g.bought_by && !g.is_outdated ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
-        if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
-    }
-    if (g.comes_again) flags |= STOCK_COMES_AGAIN;
-    if (g.sent_back) flags |= STOCK_SENT_BACK;
-    // A kit that comes back is posted at what it had cost: its parts share that, whatever they cost today.
-    const bool has_own_cost = quantity > 0 && cost > 0 && !(flags & STOCK_TAKEN_BACK) && rllin(item, rec::inv::part);
-    std::optional<i64> posted = g.posted;
-    if (!posted && has_own_cost && !follows_price(item)) {
-        posted = price_of_all(UnitPrice(cost), Quantity(quantity));
-        flags |= STOCK_GIVEN_BACK;
-    }
-    if (g.pays_work) flags |= STOCK_GIVEN_BACK;
-    std::vector<Moved> work;
-    const i64 of_work = take_work(g.moved, work);
-    const bool is_said = posted || quantity > 0 || flags & STOCK_TAKEN_BACK;  // what all of it costs
-    if (of_work && is_said) {
-        posted = posted.value_or(price_of_all(UnitPrice(cost), Quantity(quantity))) + of_work;
-        cost += price_of_one(of_work, Quantity(quantity));
-    }
-    const DMA moved = move_stock_again(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity,
-                                       &cost, &price, g.sent_back ? g.sent_back : g.bought_by, posted, g.moved, before);
-    if (!moved) return {};
-    if (of_work && is_said) {
-        cost = abs(one);  // entries have a minus for what leaves
-    } else if (of_work) {
-        const i64 of_goods = moved_none(g) ? 0 : cost;
-        cost = of_goods - price_of_one(of_work, Quantity(quantity));
-        const auto all_at = [quantity](i64 each) { return price_of_all(UnitPrice(each), Quantity(quantity)); };
-        work.back().cost_of_sales += all_at(of_goods) - all_at(cost) - of_work;  // each is posted in whole cents
-    }
-    take_work(g.moved, work);  // of kits that weren't sold before
-    g.moved.insert(g.moved.end(), work.begin(), work.end());
-    return UnitPrice(quantity == counted ? cost : share(cost, quantity, counted));  // of one as the document counts
-}
 
 // There is one machine of each serial number: it leaves from where it stands, and costs what it did, whatever lot and
 // place were typed with it.
@@ -184,9 +97,9 @@ bool agrees_to_move(i64 quantity, const std::string& moves, const char* returns)
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
-           quantity == other.quantity && (other.is_back || is_used == other.is_used) &&
-           (other.is_back || (price == other.price && posted == other.posted &&
-                              ((quantity < 0 && !at_cost) || cost == other.cost)));  // what leaves costs what it did
+           quantity == other.quantity && is_used == other.is_used && corrects == other.corrects &&
+           price == other.price && posted == other.posted &&
+           (quantity < 0 || posted || cost == other.cost);  // what leaves costs what it did
 }
 
 bool is_certificate(MMD* item) { return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount; }
@@ -195,13 +108,6 @@ bool may_run_out(MMD* item)
 {
     return !(stock_flags(get_thread_dbcur(), item) & rec::inv::f_no_stock) &&
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
-}
-
-static bool is_counted(DMA item)
-{
-    const u16 dbcur = get_thread_dbcur();
-    const Record record(rcredf(dbcur, item, gbl->invfile[dbcur]));
-    return record && !(fixget<u16>(record, rec::inv::flags) & rec::inv::f_no_stock);
 }
 
 bool follows_price(MMD* item)
@@ -298,7 +204,7 @@ void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account)
 // would move as it did then.
 static bool stays_out_of_stock(const Goods& goods)
 {
-    if (!goods.is_used || !moved_none(goods)) return goods.is_used;
+    if (!goods.is_used || !are_none(goods.corrected)) return goods.is_used;
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     return item && (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
@@ -307,7 +213,7 @@ static bool stays_out_of_stock(const Goods& goods)
 // Documents of old brought such goods into stock, too.
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
-    return goods.moved_at && moved_none(goods) && is_bought_for_use(dbcur, goods, account);
+    return goods.moved_at && are_none(goods.moved) && is_bought_for_use(dbcur, goods, account);
 }
 
 bool lacks_part(const Goods& goods)
@@ -399,166 +305,138 @@ Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
     return item;
 }
 
+// ---- What moves
+
+static i64 in_stock(const Goods& g, Quantity quantity)
+{
+    return g.as_bought && g.pieces ? share(quantity, g.pieces, one_piece) : i64(quantity);
+}
+
+static ToMove wanted_of(const Goods& g)
+{
+    ToMove wanted{g.item, {g.serial, g.lot, g.place, g.come_on}, in_stock(g, g.quantity)};
+    wanted.cents = g.posted;
+    wanted.price = g.price;
+    if (!g.posted && g.quantity > 0 && g.cost > 0) wanted.cents = price_of_all(g.cost, g.quantity);
+    if (g.as_bought && g.come_on) wanted.flags = STOCK_AS_BOUGHT | STOCK_FROM_VENDOR;
+    if (!g.corrected.empty()) wanted.as = &g.corrected;
+    wanted.as_quantity = in_stock(g, g.corrected_quantity);
+    return wanted;
+}
+
 UnitPrice cost_of(const Goods& goods)
 {
-    const WithBits only_cost(krt_pws()->G_1control, GC1_COST_ONLY);
     Goods asked = goods;
     leave_where_it_stands(asked);
-    i64 quantity = goods.quantity, cost = 0, price = goods.price;
-    std::vector<Moved> moved = moved_itself(goods) ? goods.moved : std::vector<Moved>();  // though nobody counts it now
-    move_stock(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, &cost,
-               &price, goods.bought_by, {}, moved);
+    if (asked.has_place && !asked.place) asked.place = gbl->G_default_location;
+    i64 cost = 0;
+    plan_moves(wanted_of(asked), cost);
     return UnitPrice(cost);
 }
 
-// As they left, by what one of them cost then.
-static std::vector<Moved::Taken> taken_at(const Goods& goods, const Moved& one)
+i64 cents_posted(const Goods& goods)
 {
-    if (!one.taken.empty()) return one.taken;
-    return {{goods.moved_at.value_or(UnitPrice()), -one.quantity}};
+    i64 cents = 0;
+    for (const Moved& one : goods.moved) cents += one.cents;
+    return are_none(goods.moved) && !cents ? price_of_all(goods.moved_at.value_or(UnitPrice()), goods.quantity) : cents;
+}
+
+// Cents of a move by what its goods cost now: their bill may have been put right since. Where it is gone, or hadn't come when
+// they left for nothing, their item says what one costs.
+static i64 worth_by_now(const Moved& move)
+{
+    if (!move.quantity || !move.stock_line) return move.cents;
+    const u16 dbcur = get_thread_dbcur();
+    const Record bill(move.at.source ? rcred(dbcur, move.at.source) : nullptr);
+    if (!bill && (move.at.source || !move.cents)) {
+        const Record item(rcredf(dbcur, move.item, gbl->invfile[dbcur]));
+        return item ? price_of_all(UnitPrice(fixget<i64>(item, rec::inv::cost)), Quantity(move.quantity)) : move.cents;
+    }
+    const bool is_check = bill && bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
+    for (const Goods& g :
+         bill ? goods_on(bill, is_check ? checks::bought_slots : received_slots) : std::vector<Goods>())
+        for (const Moved& one : g.moved) {
+            if (one.item != move.item || one.stock_line != move.stock_line || g.item != one.item) continue;
+            const i64 now = price_of_all(UnitPrice(share(*g.moved_at, one_piece, g.pieces)), Quantity(move.quantity)),
+                      rounding = 1 + std::abs(move.quantity) / 1000000;
+            return std::abs(now - move.cents) > rounding ? now : move.cents;
+        }
+    return move.cents;
 }
 
 i64 cost_of_taken(const Goods& goods, i64 quantity)
 {
-    const u16 dbcur = get_thread_dbcur();
-    i64 all = -goods.posted.value_or(0);
-    for (const Moved& one : goods.moved) {
-        const Record item(one.quantity < 0 ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
-        if (!item) continue;
-        for (const Moved::Taken& lot : taken_at(goods, one))
-            all += price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
-    }
-    return share(all, quantity, -goods.quantity);
+    i64 cents = 0;
+    for (const Moved& one : goods.moved) cents -= worth_by_now(one);
+    return share(cents, quantity, -goods.quantity);
 }
 
-static bool has_at_cost(MMD* item, i64 cost)
+// They come back to where they had left, unless somebody has typed another cost than theirs: then they lie apart.
+static void come_back_as_sold(Goods& g)
 {
-    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) > 0 &&
-            std::abs(s8btd(fdget(item, rec::inv::stock_cost, line)) - cost) <= 1)
-            return true;
-    return false;
+    i64 then = 0;
+    for (const Moved& one : g.corrected) then -= one.cents;
+    const i64 posted = g.posted.value_or(price_of_all(g.cost, g.quantity)),
+              more = posted - share(then, g.quantity, -g.corrected_quantity), rounding = 1 + g.quantity / 1000000;
+    for (Moved& one : g.corrected) {
+        if (std::abs(more) > rounding)
+            one.stock_line = 0;
+        else
+            one.cents = worth_by_now(one);
+    }
 }
 
-// A vendor credits some at another price than any have cost: those that stay make up for the difference. Back again they
-// stand at their own cost, and the others at theirs.
-static void note_own_cost(Goods& goods)
+static bool move_goods(Goods& g, bool again)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
-    constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average | rec::inv::f_unit_cost;
-    if (!item || stock_flags(dbcur, item) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
-    if (has_at_cost(item, goods.cost)) return;
-    if (const UnitPrice own = cost_of(goods); own > 0) goods.cost_before = own;
-}
-
-static std::vector<TMS_line> told_on(const Filed& bill, const GoodsSlots& slots, const std::vector<Goods>& lines)
-{
-    JournalMap map;
-    post_cost_of_sales(map, get_thread_dbcur(), lines,
-                       [&](u16 line) { return account_posted(bill, slots.line, line); });
-    return added_lines(map, 0);
-}
-
-// What a bill has told stands last in its entry, as when it is filed again.
-static void post_told(MMD* entry, const std::vector<TMS_line>& before, const std::vector<TMS_line>& now)
-{
-    const int others = fdlin(entry, rec::tj::amount) - int(before.size());
-    const auto stands_there = [&](const TMS_line& one) {
-        const u16 line = u16(others + (&one - before.data()) + 1);
-        TMS_line posted{s8btd(fdget(entry, rec::tj::amount, line)), {}};
-        GetRelGL(0, entry, rec::tj::account, line, &posted.account, nullptr);
-        return !std::memcmp(&posted, &one, sizeof one);
-    };
-    if (others >= 0 && std::ranges::all_of(before, stands_there)) {
-        for (int line = fdlin(entry, rec::tj::amount); line > others; --line) {
-            const GL none{};
-            PutRelGL(0, entry, rec::tj::account, u16(line), &none);
-            fddel(entry, rec::tj::amount, u16(line));
-        }
-    } else {  // its items have other accounts by now
-        for (TMS_line back : before) {
-            back.amount = -back.amount;
-            append(entry, back);
-        }
-    }
-    for (const TMS_line& one : now) append(entry, one);
-}
-
-// Goods are back that had left before this bill told what they cost: that is no cost of sales any more. Where the bill
-// is final, of an earlier period or the one that ends, it waits for the next goods.
-static bool correct_bill(u16 dbcur, const Moved& back, DMA ended = 0)
-{
-    Record bill, entry, item;
-    if (back.told_by != ended && !hold_other(dbcur, back.told_by, bill)) return false;
-    if (bill && !hold_other(dbcur, rlget(bill, POSTED_ENTRIES, 1), entry)) return false;
-    constexpr u16 is_final = rec::tj::f_void | rec::tj::f_exported;
-    const bool may_change = entry && !(fixget<u16>(entry, rec::tj::flags) & is_final) &&
-                            fixget<u16>(entry, rec::tj::date) >= GetPeriodDates(nullptr);
-    const bool is_check = bill && bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
-    const GoodsSlots& slots = is_check ? checks::bought_slots : received_slots;
-    std::vector<Goods> lines = may_change ? goods_on(bill, slots) : std::vector<Goods>();
-    Moved* told = nullptr;
-    for (Goods& line : lines)
-        for (Moved& one : line.moved)
-            if (one.item == back.item && one.quantity > 0 && (!told || (!told->cost_of_sales && one.cost_of_sales)))
-                told = &one;
-    if (told) {
-        const std::vector<TMS_line> before = told_on({bill, entry}, slots, lines);
-        told->cost_of_sales -= back.cost_of_sales;
-        store_goods(bill, slots, lines);
-        post_told(entry, before, told_on({bill, entry}, slots, lines));
-        trnpost(dbcur, entry);
-        return rcwrt(dbcur, bill) != 0;
-    }
-    if (!hold_other(dbcur, back.item, item) || !item) return false;
-    fixput<i64>(item, rec::inv::rest, fixget<i64>(item, rec::inv::rest) - back.cost_of_sales * 1000000);
-    return rcwrt(dbcur, item) != 0;
-}
-
-// Of goods that are back. They are no matter of the document that brings them.
-static bool tell_bills(Goods& goods, DMA ended = 0)
-{
-    const auto is_told = [](const Moved& one) { return one.told_by != 0; };
-    for (const Moved& one : goods.moved)
-        if (is_told(one) && one.cost_of_sales && !correct_bill(get_thread_dbcur(), one, ended)) return false;
-    std::erase_if(goods.moved, is_told);
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    g.moved_at = g.cost;
+    g.moved = {{g.item}};
+    if (!item || stays_out_of_stock(g)) return true;
+    leave_where_it_stands(g);
+    if (g.has_place && !g.place) g.place = gbl->G_default_location;
+    if (g.as_bought && !g.pieces) g.pieces = Quantity(fixget<i32>(item, rec::inv::unit_factor));
+    if (!g.pieces) g.pieces = one_piece;
+    const bool forgets = stock_flags(dbcur, item) & rec::inv::f_no_stock;  // no stock remembers what an hour has cost
+    if (forgets && g.as_bought && g.quantity > 0) g.cost_before = fixget<i64>(item, rec::inv::cost);
+    if (g.quantity > 0 && g.corrected_quantity < 0) come_back_as_sold(g);
+    ToMove wanted = wanted_of(g);
+    wanted.again = again;
+    i64 cost = 0;
+    if (!move_stock(wanted, cost, g.moved)) return false;
+    g.moved_at = g.posted ? abs(price_of_one(*g.posted, g.quantity)) : UnitPrice(cost);
     return true;
 }
 
-static std::optional<UnitPrice> move_goods(Goods& goods, TakenBefore& before)
+// A mistyped bill has said what one costs.
+static bool forget_cost(const Goods& g)
 {
-    if (stays_out_of_stock(goods)) {
-        goods.moved = {{goods.item, 0}};
-        return goods.moved_at = goods.cost;
-    }
-    leave_where_it_stands(goods);
-    if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
-    const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
-    if (is_exact && goods.quantity < 0 && goods.cost) note_own_cost(goods);
-    const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
-    goods.moved_at = move(flags, goods, goods.quantity, goods.cost, before);
-    return goods.moved_at && tell_bills(goods) ? goods.moved_at : std::nullopt;
+    if (!g.as_bought || !g.come_on || g.quantity <= 0 || !g.moved_at) return true;
+    return ::forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
 }
 
-std::optional<UnitPrice> take_back_goods(const Goods& goods)
+// Documents of old don't say it: theirs came to, or left, the first stock line of their item.
+static Moves moves_of(const Goods& g)
 {
-    if (stays_out_of_stock(goods)) return goods.cost;
-    Goods back = goods;
-    UnitPrice cost = goods.moved_at.value_or(abs(goods.cost));
-    if (!cost && !goods.moved_at) {
-        const u16 dbcur = get_thread_dbcur();
-        cost = UnitPrice(fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost));
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(g.moved.empty() ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
+    if (!item) return g.moved;
+    if (stock_flags(dbcur, item) & rec::inv::f_no_stock) return {{g.item}};
+    const i64 cents = g.posted.value_or(price_of_all(g.moved_at.value_or(abs(g.cost)), g.quantity));
+    return {{g.item, 1, in_stock(g, g.quantity), cents, {g.serial, g.lot, g.place}}};
+}
+
+// What is posted for goods of others beyond what they are worth by now waits for the next document that moves such goods.
+static bool take_back(const Goods& g)
+{
+    if (!g.moves()) return true;
+    Moves back;
+    for (const Moved& one : moves_of(g)) {
+        back.push_back(-one);
+        if (!g.come_on || one.at.source != g.come_on) back.back().cents = -worth_by_now(one);
+        if (const i64 more = -one.cents - back.back().cents) back.push_back({one.item, waiting_cents, 0, more});
     }
-    if (back.posted) back.posted = -*back.posted;
-    for (Moved& one : back.moved) one = -one;
-    if (goods.cost_before && goods.quantity < 0) {
-        if (!back.posted) back.posted = price_of_all(cost, Quantity(-goods.quantity));
-        cost = UnitPrice(*goods.cost_before);
-    }
-    TakenBefore none;
-    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost, none);
-    return moved && tell_bills(back, goods.bought_by) && restore_cost(goods, cost) ? moved : std::nullopt;
+    return make_moves(back) && forget_cost(g);
 }
 
 void MovingDocument::comes_back()
@@ -576,7 +454,7 @@ static const char* doubt_of_deleted(u16 dbcur, const std::vector<Goods>& goods)
     for (const Goods& g : goods) {
         if (std::ranges::any_of(g.moved, [&](const Moved& one) { return one.quantity && is_gone(one.item); }))
             return "?An item on it was deleted. Its cost moves, and no stock - continue";
-        if (g.moves() && !moved_none(g) && (is_gone(g.serial) || is_gone(g.lot) || is_gone(g.place)))
+        if (g.moves() && !are_none(g.moved) && (is_gone(g.serial) || is_gone(g.lot) || is_gone(g.place)))
             doubt = "?A serial number, lot or location on it was deleted. Its goods move without it - continue";
     }
     return doubt;
@@ -610,99 +488,38 @@ std::string quantity_text(i64 quantity)
     return (quantity < 0 ? "-" : "") + whole + (decimals.empty() ? "" : "." + decimals);
 }
 
-// Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
-// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
-// sales beside that follows in cents, and how much of it had waited: "60000.-8100", "60000 -10000,0,0,-8100,-5000".
-// Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
-// In kits that stands behind the others, in cents: "80000 -20000,0,0=60000 ~400".
-// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity. The parts of a
-// kit say so, too, or what one was posted at: "60000 -10000,0,0=30000 -20000,0,0=15000:10000=16000:10000".
-constexpr char cost_mark = '<', taken_mark = '=', work_mark = '~';
-static std::string moved_text(const Goods& g)
+// What one cost, and its item said before; then each move: its stock line, quantity and cents, and five links.
+static void store_moves(MMD* document, const GoodsSlots& slots, u16 line, const Goods& g, u16& links)
 {
-    std::string text = std::to_string(*g.moved_at);
-    if (g.pieces) text += "*" + std::to_string(g.pieces);
-    if (g.cost_before) text += cost_mark + std::to_string(*g.cost_before);
-    const auto cost_of_sales = [](const char* mark, const Moved& one) {
-        return (one.cost_of_sales || one.waited ? mark + std::to_string(one.cost_of_sales) : "") +
-               (one.waited ? "," + std::to_string(one.waited) : "");
-    };
-    const auto taken = [](const Moved& moved) {
-        std::string all;
-        for (const Moved::Taken& one : moved.taken)
-            all += taken_mark + std::to_string(one.cost) + ":" + std::to_string(one.quantity);
-        return all;
-    };
-    if (moved_itself(g)) return text + taken(g.moved[0]) + "." + cost_of_sales("", g.moved[0]);
+    std::string text = std::to_string(*g.moved_at) + " " + std::to_string(g.cost_before);
     for (const Moved& one : g.moved) {
-        if (one.is_work) {
-            text += std::string(" ") + work_mark + std::to_string(one.cost_of_sales);
-            continue;
-        }
-        text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
-                std::to_string(one.without_lot) + cost_of_sales(",", one) +
-                (one.taken.size() == 1 ? taken_mark + std::to_string(one.taken[0].cost) : taken(one));
+        for (const i64 number : {one.stock_line, one.quantity, one.cents}) text += " " + std::to_string(number);
+        for (const DMA link : {one.item, one.at.serial, one.at.lot, one.at.location, one.at.source})
+            rlput(document, slots.moved, ++links, link);
     }
-    return text;
+    fdput(document, slots.moved_at, line, text.c_str());
 }
 
-template <class NextLink>
-static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
+static void read_moves(MMD* document, const GoodsSlots& slots, u16 line, Goods& g, u16& links)
 {
-    if (const size_t itself = text.find('.'); itself != text.npos) {
-        char* end = const_cast<char*>(text.c_str()) + itself + 1;
-        Moved one{g.item, g.quantity, 0, 0, std::strtoll(end, &end, 10)};
-        if (*end == ',') one.waited = std::strtoll(end + 1, nullptr, 10);
-        for (size_t at = text.find(taken_mark); at != text.npos; at = text.find(taken_mark, at + 1))
-            one.taken.push_back({s8btd(text.c_str() + at + 1), s8btd(text.c_str() + text.find(':', at) + 1)});
-        return {one};
+    std::istringstream numbers(text_in(document, slots.moved_at, line));
+    i64 cost = 0, pieces = 0;
+    if (!(numbers >> cost)) return;
+    g.moved_at = UnitPrice(cost);
+    numbers >> g.cost_before;
+    for (Moved one; numbers >> one.stock_line >> one.quantity >> one.cents; g.moved.push_back(one)) {
+        for (DMA* const to : {&one.item, &one.at.serial, &one.at.lot, &one.at.location, &one.at.source})
+            *to = rlget(document, slots.moved, ++links);
+        if (one.item == g.item) pieces += one.quantity;
     }
-    std::vector<Moved> all;
-    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
-        if (text[at + 1] == work_mark) {
-            all.push_back({next_link(), 0, 0, 0, s8btd(text.c_str() + at + 2)});
-            all.back().is_work = true;
-            continue;
-        }
-        std::array<i64, 5> numbers{};
-        size_t count = 0;
-        char* end = const_cast<char*>(text.c_str()) + at;
-        do numbers[count++] = std::strtoll(end + 1, &end, 10);
-        while (*end == ',' && count < numbers.size());
-        const auto [quantity, without_place, without_lot, cost_of_sales, waited] = numbers;
-        if (count < 3)
-            all.push_back({0, 0, quantity, without_place});
-        else
-            all.push_back(
-                {quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales, 0, {}, waited});
-        while (*end == taken_mark) {
-            const i64 cost = std::strtoll(end + 1, &end, 10);
-            all.back().taken.push_back({cost, *end == ':' ? std::strtoll(end + 1, &end, 10) : std::abs(quantity)});
-        }
-    }
-    return all;
+    g.pieces = Quantity(share(pieces, one_piece, g.quantity));
 }
 
-void move_as(Goods& goods, const Goods& others)
+void correct_goods(Goods& goods, const Goods& others)
 {
     goods.pieces = others.pieces;
-    goods.moved.clear();
-    const UnitPrice cost = others.moved_at.value_or(UnitPrice());
-    const i64 then = others.posted.value_or(price_of_all(cost, others.quantity)),
-              now = goods.posted.value_or(
-                  price_of_all(goods.quantity > 0 && goods.cost ? goods.cost : cost, goods.quantity));
-    for (const Moved& part : others.moved) {
-        if (!part.item) continue;
-        Moved& own = goods.moved.emplace_back(part.item, share(part.quantity, goods.quantity, others.quantity));
-        own.is_work = part.is_work;
-        if (own.is_work) own.cost_of_sales = then ? share(part.cost_of_sales, now, then) : 0;  // of what is said now
-        i64 there = std::abs(part.quantity), left = std::abs(own.quantity);
-        for (const Moved::Taken& one : part.taken) {  // as much of each lot
-            own.taken.push_back({one.cost, share(left, one.quantity, there)});
-            there -= one.quantity;
-            left -= own.taken.back().quantity;
-        }
-    }
+    goods.corrected = others.moved;
+    goods.corrected_quantity = others.quantity;
 }
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
@@ -710,7 +527,6 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
     if (DatabaseIsSeedCompany()) return {};
     std::vector<Goods> lines(std::max(rllin(document, slots.item), fdlin(document, slots.quantity)));
     u16 links = 0;
-    const auto next_link = [&] { return rlget(document, slots.moved, ++links); };
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         g.item = rlget(document, slots.item, line);
@@ -720,16 +536,9 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         g.has_place = slots.place;
         const uchar* const quantity = fdget(document, slots.quantity, line);
         g.quantity = Quantity(slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity));
-        if (const std::string moved = text_in(document, slots.moved_at, line); !moved.empty()) {
-            g.moved_at = UnitPrice(s8btd(moved.c_str()));
-            if (const size_t pieces = moved.find('*'); pieces != moved.npos)
-                g.pieces = Quantity(s8btd(moved.c_str() + pieces + 1));
-            g.moved = moved_in(moved, g, next_link);
-            if (const size_t before = moved.find(cost_mark); before != moved.npos)
-                g.cost_before = s8btd(moved.c_str() + before + 1);
-        } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
+        read_moves(document, slots, line, g, links);
+        if (!g.moved_at && g.has_place && !g.place)  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
-        }
     }
     return lines;
 }
@@ -741,12 +550,7 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
         const Goods& g = lines[line - 1u];
         uchar text[32];
         if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
-        if (g.moves() && g.moved_at) {
-            fdput(document, slots.moved_at, line, moved_text(g).c_str());
-            for (const Moved& one : g.moved)
-                if (one.item && (one.quantity || one.is_work) && !moved_itself(g))
-                    rlput(document, slots.moved, ++links, one.item);
-        }
+        if (g.moves() && g.moved_at) store_moves(document, slots, line, g, links);
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
             if (relation && link) rlput(document, relation, line, link);
@@ -759,26 +563,22 @@ void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& li
     for (u16 line = 1; line <= lines.size(); ++line) {
         const Goods& goods = lines[line - 1u];
         for (const Moved& one : goods.moved) {
-            const Record item(one.cost_of_sales ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
+            const Record item(!one.stock_line && one.cents ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
             if (!item) continue;
-            const Record company(rcone(dbcur, rec::one::company));
+            const Record company(rcone(dbcur, rec::one::company)), own(rcredf(dbcur, one.item, gbl->invfile[dbcur]));
             GL centres = where(line);
             centres.job = 0;  // it had nothing to do with what was sold
-            const Record kit(one.is_work ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
-            map.add(one.cost_of_sales, kit ? account_of_item(kit, stock_account, company, goods, centres)
-                                           : account_of_item(item, cost_account, company, goods, centres));
-            map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, goods, centres));
+            const bool is_work = one.item != goods.item && krt_link_on_file(own, rec::inv::accounts, 1);
+            map.add(one.cents, account_of_item(own, is_work ? stock_account : cost_account, company, goods, centres));
+            map.add(-one.cents, account_of_item(item, stock_account, company, goods, centres));
         }
     }
 }
 
 void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres)
 {
-    std::vector<Goods> lines = goods_on(document, slots);
+    const std::vector<Goods> lines = goods_on(document, slots);
     const auto line_in_entry = [&](u16 line) { return sbtos(fdget(document, slots.line, line)); };
-    for (u16 line = 1; line <= lines.size(); ++line)  // where only their number is corrected, no work was paid
-        if (const i16 number = line_in_entry(line); number <= 0 || !map.line(u16(number)).amount)
-            std::erase_if(lines[line - 1u].moved, [](const Moved& one) { return one.is_work; });
     post_cost_of_sales(map, get_thread_dbcur(), lines, [&](u16 line) {
         const i16 number = line_in_entry(line);
         return number > 0 ? with_centres(map.line(u16(number)).account, centres) : centres;
@@ -790,223 +590,52 @@ void MovingDocument::post_further(JournalMap& map) const
     if (const GoodsSlots* const slots = goods_slots()) post_cost_of_sales(map, block.record, *slots, centres_of(*this));
 }
 
-// The last line first: what left first stands in front again.
-static bool take_back_lines(const std::vector<Goods>& lines)
-{
-    return std::all_of(lines.rbegin(), lines.rend(), [](const Goods& g) { return take_back_goods(g).has_value(); });
-}
+bool take_back_all(const std::vector<Goods>& lines) { return std::ranges::all_of(lines, take_back); }
 
-// What was sold of goods that no bill has any more has cost what those of the others do.
-static bool leave_to_others(const std::vector<Goods>& gone)
+// As much of them as may be moves as it had. Another number of kits are what those are today.
+static bool may_stay(const Goods& old, const Goods& now)
 {
-    const u16 dbcur = get_thread_dbcur();
-    std::set<std::pair<DMA, DMA>> items;  // with the document that they had come on
-    for (const Goods& g : gone)
-        for (const Moved& one : g.moved)
-            if (one.quantity) items.insert({one.item ? one.item : g.item, g.bought_by});
-    std::vector<Moved> told;
-    const auto fill = [&](const auto& one) { return fill_from_others(dbcur, one.first, one.second, told); };
-    return std::ranges::all_of(items, fill) &&
-           std::ranges::all_of(told, [dbcur](const Moved& one) { return correct_bill(dbcur, one); });
-}
-
-bool take_back_all(const std::vector<Goods>& lines) { return take_back_lines(lines) && leave_to_others(lines); }
-
-// Another price or amount is no other goods: as much comes or goes again as with the line on file, and another number of
-// kegs are those of that day.
-static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
-{
-    if (!g.moved.empty() || g.pieces) return;  // as with an invoice that it corrects
-    const auto is_repriced = [&g](const Goods& old) {
-        return old.item == g.item && old.serial == g.serial && old.lot == g.lot && old.place == g.place &&
-               old.quantity == g.quantity && old.is_used == g.is_used;
-    };
-    if (const auto old = std::ranges::find_if(gone, is_repriced); old != gone.end()) return move_as(g, *old);
-    const auto old = std::ranges::find(gone, g.item, &Goods::item);
-    if (g.as_bought && old != gone.end()) g.pieces = old->pieces;
-}
-
-// Where goods of a later day are still here, their bill tells what one costs.
-static bool came_before_others(const Goods& g)
-{
-    const u16 dbcur = get_thread_dbcur();
-    const auto came = [dbcur](DMA document) {  // of one day as they were typed
-        const Record bill(document ? rcred(dbcur, document) : nullptr);
-        const Record entry = bill ? entry_of(dbcur, bill) : Record();
-        return std::pair(entry ? fixget<u16>(entry, rec::tj::date) : u16(0), document);
-    };
-    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    const auto own = came(g.as_bought ? g.bought_by : 0);
-    for (u16 line = 1; own.first && line <= rllin(item, rec::inv::stock_source); ++line)
-        if (came(rlget(item, rec::inv::stock_source, line)) > own) return true;
-    return false;
-}
-
-// In stock, where a bunch is so many flowers.
-static UnitPrice cost_of_piece(const Goods& g, UnitPrice one)
-{
-    return g.pieces ? UnitPrice(share(one, one_piece, g.pieces)) : one;
-}
-
-// Of what is bought the last bill tells the cost, and with it the price: not an older one that is corrected.
-static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
-{
-    const auto is_it = [&g](const Goods& old) { return old.item == g.item && old.quantity; };
-    if (std::ranges::none_of(gone, is_it)) return false;  // as on whatever is new
-    const u16 dbcur = get_thread_dbcur();
-    const i64 cost = fixget<i64>(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), rec::inv::cost);
-    const auto tells = [cost](const Goods& old) {
-        return std::abs(cost_of_piece(old, old.moved_at.value_or(UnitPrice())) - cost) <= 1;
-    };
-    return std::ranges::none_of(gone, [&](const Goods& old) { return is_it(old) && tells(old); }) ||
-           came_before_others(g);
-}
-
-// Of goods that all leave at one cost.
-static TakenBefore taken_before(const std::vector<Goods>& lines)
-{
-    const u16 dbcur = get_thread_dbcur();
-    TakenBefore all;
-    for (const Goods& g : lines)
-        for (const Moved& one : g.moved) {
-            const Record item(one.quantity < 0 && !g.at_cost ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
-            if (!item || !(stock_flags(dbcur, item) & (rec::inv::f_average | rec::inv::f_unit_cost))) continue;
-            for (Moved::Taken lot : taken_at(g, one)) {
-                lot.cost = cost_by_now(dbcur, item, lot.cost);
-                all[one.item].push_back(lot);
-            }
-        }
-    return all;
-}
-
-// Cents that goods which leave had cost then, beyond what they cost by now.
-static i64 cost_more_then(const Goods& g, UnitPrice then, const TakenBefore& before)
-{
-    const auto own = before.find(g.item);
-    if (own == before.end()) {
-        Goods pieces = g;
-        if (g.pieces) pieces.quantity = Quantity(share(g.quantity, g.pieces, one_piece));
-        return price_of_all(cost_of_piece(g, then) - cost_of(pieces), Quantity(-pieces.quantity));
-    }
-    i64 cents = 0, there = 0;
-    for (const Moved::Taken& one : own->second) {
-        cents += price_of_all(UnitPrice(one.cost), Quantity(one.quantity));
-        there += one.quantity;
-    }
-    const i64 more = -*g.posted - share(cents, -g.quantity, there), rounding = i64(own->second.size());
-    return std::abs(more) > rounding ? more : 0;
-}
-
-// What is posted for goods that leave, or are brought back, may be what one cost then, or nothing while nobody knew that.
-// What they cost by now beyond it is cost of sales, and no matter of the others.
-static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
-{
-    const u16 dbcur = get_thread_dbcur();
-    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    const bool is_there = g.at_cost && has_at_cost(item, cost_of_piece(g, then));
-    const bool is_on_shelf = g.moved.empty() ? is_counted(g.item) || (item && rllin(item, rec::inv::part))
-                                             : !moved_none(g);  // that day, though nobody counts it now
-    const bool leaves = g.quantity < 0 && is_on_shelf;
-    i64 more = g.posted && leaves && !is_there ? cost_more_then(g, then, before) : 0;
-    if (more) {
-        *g.posted += more;
-        g.cost = price_of_one(*g.posted, g.quantity);
-    }
-    if (!move_goods(g, before)) return false;
-    if (!more) return true;
-    g.moved_at = then;
-    for (Moved& one : g.moved) {  // of a kit each its own
-        const Record part(moved_itself(g) ? nullptr : rcredf(dbcur, one.item, gbl->invfile[dbcur]));
-        const i64 own =
-            part ? price_of_all(UnitPrice(fixget<i64>(part, rec::inv::kit_cost)), Quantity(one.quantity)) : more;
-        one.cost_of_sales -= &one == &g.moved.back() ? more : own;
-        more -= own;
-    }
-    return true;
-}
-
-// A kit that was void, whose parts bills have told about since: the rest of what those cost by now is cost of sales.
-static bool move_kit_again(Goods& g, TakenBefore& before)
-{
-    const u16 dbcur = get_thread_dbcur();
-    std::map<DMA, i64> told;
-    i64 all = 0;
-    for (const Moved& one : g.moved) {
-        const Record item(one.quantity < 0 && !one.taken.empty() ? rcredf(dbcur, one.item, gbl->invfile[dbcur])
-                                                                 : nullptr);
-        for (const Moved::Taken& lot : item ? one.taken : std::vector<Moved::Taken>()) {
-            const i64 more =
-                price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
-            told[one.item] += more;
-            all += more;
-        }
-    }
-    if (all) {
-        *g.posted -= all;
-        g.cost = price_of_one(*g.posted, g.quantity);
-    }
-    if (!move_goods(g, before)) return false;
-    for (Moved& one : g.moved)
-        if (!one.is_work) one.cost_of_sales += std::exchange(told[one.item], 0);
-    return true;
+    const auto is_itself = [&now](const Moved& one) { return one.item == now.item && one.quantity; };
+    return old.item == now.item && old.serial == now.serial && old.lot == now.lot && old.place == now.place &&
+           old.corrects == now.corrects && old.is_used == now.is_used && (old.quantity < 0) == (now.quantity < 0) &&
+           (old.quantity == now.quantity || (now.corrected.empty() && std::ranges::any_of(old.moved, is_itself)));
 }
 
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
-    const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
-    expects(std::none_of(now.begin(), now.end(), has_moved), "the new lines have moved nothing yet");
     std::vector<Goods> gone = before;
     for (Goods& old : gone)  // the screen shows no serial number that was deleted since
         for (DMA* const part : {&old.serial, &old.lot, &old.place})
             if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
-    std::vector<Goods> taken;  // until now, and to be taken again
     std::vector<Goods*> come;
-    std::set<const Goods*> kits_again;
     for (Goods& g : now) {
         if (!g.moves()) continue;
-        const auto find_same = [&] {
-            return std::find_if(gone.begin(), gone.end(), [&g](const Goods& old) { return g.moves_like(old); });
-        };
-        auto same = find_same();
+        const auto is_same = [&g](const Goods& old) { return !old.is_back && g.moves_like(old); };
+        auto same = std::ranges::find_if(gone, is_same);
         if (same == gone.end() && g.has_place && !g.place) {
             g.place = gbl->G_default_location;
-            same = find_same();
+            same = std::ranges::find_if(gone, is_same);
         }
         if (same == gone.end()) {
-            move_as_corrected(g, gone);
             come.push_back(&g);
             continue;
         }
-        if (same->is_back) {
-            taken.push_back(*same);
-            move_as(g, *same);
-            g.is_outdated = came_before_others(g);
-            if (moved_itself(*same)) g.moved_at = UnitPrice(same->cost_before.value_or(*same->moved_at));
-            if (!moved_itself(*same) && g.quantity < 0 && g.posted.value_or(0)) kits_again.insert(&g);
-            come.push_back(&g);
-        } else {
-            g.moved_at = same->moved_at;
-            g.pieces = same->pieces;
-            g.moved = same->moved;
-            g.cost_before = same->cost_before;
-            if (!g.moved_at && same->cost) g.moved_at = abs(same->cost);
-            if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
-        }
+        g.moved_at = same->moved_at ? same->moved_at : abs(same->cost);
+        g.cost_before = same->cost_before;
+        g.pieces = same->pieces;
+        g.moved = moves_of(*same);
         gone.erase(same);
     }
-    taken.insert(taken.end(), gone.begin(), gone.end());
-    TakenBefore again = taken_before(taken);
-    std::erase_if(gone, [](const Goods& g) { return g.is_back; });
+    for (const Goods& old : gone)
+        if (!old.is_back && !take_back(old)) return false;
     for (Goods* const g : come) {
-        g->is_outdated |= g->as_bought && is_outdated(*g, gone);
-        g->comes_again = !before.empty();
+        const auto former = std::ranges::find_if(gone, [g](const Goods& old) { return may_stay(old, *g); });
+        const bool again = former != gone.end() && !former->moved.empty();
+        if (again) correct_goods(*g, *former);
+        if (former != gone.end()) gone.erase(former);
+        if (!move_goods(*g, again)) return false;
     }
-    const auto comes = [&](Goods* g) {
-        if (kits_again.contains(g)) return move_kit_again(*g, again);
-        if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
-        return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {}), again) : move_goods(*g, again).has_value();
-    };
-    return take_back_lines(gone) && std::ranges::all_of(come, comes) && leave_to_others(gone);
+    return true;
 }
 
 }  // namespace trade

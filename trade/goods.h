@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 #include "../document/posted.h"
+#include "moves.h"
 #include "rec/company.h"
 
 #pragma GCC visibility push(default)
@@ -12,26 +13,24 @@ using namespace document;
 struct Goods {
     DMA item = 0, serial = 0, lot = 0, place = 0;
     Quantity quantity = 0;              // negative when they leave
-    UnitPrice cost = 0;                 // as the line says
+    UnitPrice cost = 0;                 // of one that comes in, as the line says; nothing: as its item says
     UnitPrice price = 0;                // where the stock follows it: gift certificates are kept as money
     std::optional<i64> posted;          // cents that the document's line posts for them; none: what they cost
-    DMA bought_by = 0;                  // the document they came in on
-    DMA sent_back = 0;                  // the bill whose goods their vendor gets back
+    DMA come_on = 0;                    // the document, as which the stock remembers them
     DMA job = 0;                        // whose they are, where an order is drawn on
     std::optional<UnitPrice> moved_at;  // what one cost in stock; documents of old don't know it
     u8 line_code = 0;                   // where kits are sold: whether it is one, or a part
     u16 twin = 0;                       // which of the same parts of its kit the order has for it; 0: as they stand
     bool has_place = true;              // false: the document keeps none
-    bool at_cost = false;               // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
-    bool is_outdated = false;           // a later bill has told what one costs
-    bool comes_again = false;           // their document was filed before
-    Quantity pieces = 0;                // in stock, of one as bought when it came; 0: as many as the item says today
-    std::optional<i64> cost_before;     // of work, until this bill told another; of goods that left at another one
-    std::vector<Moved> moved = {};      // itself or its parts, when it came or went; empty: as the item says today
+    i64 cost_before = 0;                // of work, until this bill told another
+    Moves moved = {};                   // when it came or went; where nothing did, one without a quantity
+    Quantity pieces = 0;                // in stock, of one on the line when it moved; 0: as many as the item says today
+    DMA corrects = 0;                   // the document whose goods these are: a sale's are back, or a vendor's go back
+    Moves corrected = {};               // what that had moved for them,
+    Quantity corrected_quantity = 0;    // which were so many
     bool is_back = false;               // their document is void
     bool is_used = false;               // they are posted elsewhere than where the stock stands, and never come into it
-    bool pays_work = false;             // of what is posted for a kit its work has a share, as when it is sold
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;
@@ -74,15 +73,15 @@ bool lacks_part(const Goods&);  // some goods can't come or go without saying wh
 std::string part_is_required(const Goods&, const char* refusal = "Auxiliary record required");
 bool lacks_certificate(const Goods&);  // which gift certificate is sold, or pays
 
-Quantity quantity_in(const uchar* text);  // as typed, with its point; an empty one is one piece
+Quantity quantity_in(const uchar* text);                    // as typed, with its point; an empty one is one piece
 Quantity paid_for(Quantity counted, const uchar* ordered);  // by an amount: all, while none have come or gone
-i64 decimals_in(const uchar* text);       // 4 of them, of whatever it says; an empty one says 0
+i64 decimals_in(const uchar* text);                         // 4 of them, of whatever it says; an empty one says 0
 std::string quantity_text(i64 quantity);
 
 // Where a document keeps them, line by line. 0 = it doesn't.
 struct GoodsSlots {
     int quantity, moved_at;
-    u16 moved;  // the parts of kits that moved
+    u16 moved;  // links of what moved
     u16 item, serial, lot = 0, place = 0;
     // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as
     // positive, -1 where those that leave do. 0: numbers, stored with the goods.
@@ -98,25 +97,21 @@ Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there
 // A line that was doubled is about another machine: which one must still be said. False: it names none.
 bool drop_machine(const Kept& m, u16 prompt, u16 line);
-UnitPrice cost_of(const Goods& goods);  // of one, were they moved now
-// Cents that so many of those that left cost by now: their bills may have been put right since.
-i64 cost_of_taken(const Goods& goods, i64 quantity);
-
-// Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
-std::optional<UnitPrice> take_back_goods(const Goods& goods);
+UnitPrice cost_of(const Goods& goods);                // of one, were they moved now
+i64 cost_of_taken(const Goods& goods, i64 quantity);  // cents that so many of those that left cost by now
+i64 cents_posted(const Goods& goods);  // that the account of the stock has gained for them, and lost where they left
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
-// As many pieces and the same parts move as with the others, whatever the item says by now.
-void move_as(Goods& goods, const Goods& others);
+// They are, or were, those of another document: as many pieces and the same parts move, whatever the item says by now.
+void correct_goods(Goods& goods, const Goods& others);
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
-// What goods have cost that were sold before they came, and what the last of an item leave behind. "where" tells the
-// profit centre of a line.
+// What no goods bear of what their lines post. "where" tells the profit centre of a line.
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
                         const std::function<GL(u16 line)>& where);
 void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres);
+// False, here and below: somebody else holds what must change. The clerk was told, and nothing may be filed.
 bool take_back_all(const std::vector<Goods>& lines);
-// The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
-// would else change what the stock costs. Those of a void document move again as they had.
+// The new lines of a document take the place of the old ones. Those that are the same move nothing.
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now);
 
 class MovingDocument : public Posted  // its lines move goods

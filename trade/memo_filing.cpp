@@ -125,6 +125,7 @@ std::vector<Goods> Memo::goods_on_file() const
         const bool is_kit = !ledger.purchases && fdget(filed.document, rec::item_si::line_code, line)[0] == KIT;
         if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
         g.as_bought = ledger.purchases;
+        g.corrects = rlget(block.record, ledger.memos, 1);
         if (g.moves()) g.cost = cost_on(filed, line);
         const Record item(g.moves() && !ledger.purchases ? rcred(dbcur, g.item) : nullptr);
         if (item && follows_price(item)) g.price = filed_price(fdget(filed.document, ledger.price, line));
@@ -194,17 +195,18 @@ bool Memo::write_own()
     const u16 last = used_lines();
     std::vector<Goods> moved;
     const std::vector<Goods> invoiced = goods_invoiced();
+    const DMA invoice = credited() ? credited().address() : 0;
     for (u16 line = 1; line <= last; ++line) {
         moved.push_back(goods_at(line));
         Goods& own = moved.back();
+        own.corrects = invoice;
         const auto same = std::find_if(invoiced.begin(), invoiced.end(),
                                        [&own](const Goods& g) { return g.moves() && g.item == own.item; });
-        if (same != invoiced.end()) move_as(own, *same);
-        if (same != invoiced.end() && ledger.purchases && own.quantity < 0) own.sent_back = credited().address();
+        if (same != invoiced.end()) correct_goods(own, *same);
         own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         // What was bought for use came into no stock. Posted as stock it leaves there all the same.
         const auto is_none = [](const Moved& one) { return !one.quantity; };
-        if (ledger.purchases && !own.is_used && std::ranges::all_of(own.moved, is_none)) own.moved.clear();
+        if (ledger.purchases && !own.is_used && std::ranges::all_of(own.corrected, is_none)) own.corrected.clear();
         const uchar* const quantity = text_of(pmt.p_QO, line);
         // An empty one is one piece: where pieces count as negative it must be written down.
         if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;

@@ -105,7 +105,7 @@ GL sale_of(const Layaway& l, u16 line)
 void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, const Goods& moved)
 {
     const Record item(rcredf(m.dbcur, moved.item, gbl->invfile[m.dbcur]));
-    const i64 cost = price_of_all(moved.moved_at.value_or(UnitPrice()), -moved.quantity);
+    const i64 cost = -cents_posted(moved);
     if (!item || !cost) return;
     const GL sale = sale_of(l, line);
     for (const auto& [field, of, amount] :

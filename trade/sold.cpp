@@ -15,7 +15,7 @@ namespace si = rec::item_si;
 // What one costs, by what left; without goods by what the clerk has said.
 static i64 cost_on(const Goods& moved, i64 own)
 {
-    return moved.moves() ? price_of_all(moved.moved_at.value_or(UnitPrice()), -moved.quantity) : own;
+    return moved.moves() ? -cents_posted(moved) : own;
 }
 
 void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,

@@ -19,7 +19,7 @@ constexpr int user = 9;          // "#0" to "#9"
 constexpr int memo = 19;         // lines
 // letter, digits, MMDDYYYY; recurring template: W 7, B 14, S 15, M 30, Q 91, else 365 days
 constexpr int interval = 20, day_of_month = 21, last_used = 22;
-constexpr int moved_at = 23;  // lines, 4 implied decimals; what one of the goods cost in stock
+constexpr int moved_at = 23;  // lines; what one of the goods cost, 4 implied decimals, and how they moved
 constexpr int applied =
     30;  // lines; "1=10000 2=5000": cents paid of lines of the sales invoice, where they are paid apart
 
@@ -28,7 +28,7 @@ constexpr int journal = 1;           // links TJ; L1 entry, then reversals
 constexpr int document = 2;          // links PI, SI; paid by line n; the link's file tells which
 constexpr int item = 3, serial = 4;  // links
 constexpr int stack = 5;             // links STACK; of line n, in the hay brokerage
-constexpr int moved = 20;            // links INV; parts that moved for kits, as moved_at counts them
+constexpr int moved = 20;            // links; five for each move that moved_at tells
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -14,13 +14,13 @@ constexpr int line = 6;                          // journal lines; empty on old 
 constexpr int user = 7;                          // "#0" to "#9"
 constexpr int bill_amount = 17, bill_date = 18;  // cents, lines, MMDDYYYY; job billing: "JAM", "JBD"
 constexpr int bill_reference = 20;               // lines; by which sales orders know a line that they bill
-constexpr int moved_at = 19;                     // lines, 4 implied decimals; what one of the goods cost in stock
+constexpr int moved_at = 19;                     // lines; what one of the goods cost, 4 implied decimals, and how they moved
 
 // Relations
 constexpr int journal = 1;  // links TJ; L1 entry, L2 automatic reversal (when reverse_on), then reversals of voids
 constexpr int item = 2, serial = 3, lot = 4, location = 5;  // links; line n
 constexpr int billed_on = 6;  // links SO; order that billed line n; kept by other programs
-constexpr int moved = 20;     // links INV; parts that moved for kits, as moved_at counts them
+constexpr int moved = 20;     // links; five for each move that moved_at tells
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -31,14 +31,8 @@ constexpr int photos = 48;                             // lines; file names
 // lines; per part; "BOXL...", "UPCL..." label names per partner of source
 constexpr int part_extra = 49, label_forms = 50;
 
-// lines; "posted cost quantity" of goods that had left before the document of told_by said what they cost; kept by other
-// programs
-constexpr int told = 51;
-// lines, 4 implied decimals; what the goods of stock line n came for, where they cost another by now; kept by other programs
-constexpr int stock_paid = 52;
-// lines; "quantity worth unit" of what came and left of an item with an average cost, "=" behind what left at just that
-// price; kept by other programs
-constexpr int past = 53;
+// lines; cents that stock line n is worth, and its number, which no other one of the item ever has; kept by other programs
+constexpr int stock_cents = 51, stock_number = 52;
 
 // Relations
 // account and profit centre of each line; L1/2 inventory, L3/4 cost of goods, L5/6 income, L37/38 labour
@@ -51,8 +45,6 @@ constexpr int stock_serial = 7, stock_lot = 8, stock_location = 9, stock_source 
 // links PO, SO; open orders that bring it in, that commit it;
 // kept by other programs
 constexpr int orders_in = 11, orders_out = 12;
-constexpr int told_by = 13;  // links; of the same line of told
-constexpr int past_by = 14;  // links; of the same line of past: document it came on, or that told what it has cost
 constexpr int source = 6;    // links NAME; source of the same line of codes
 
 // Fixed values and their widths
@@ -87,6 +79,5 @@ constexpr int f2_no_stock_check = 0x40;
 constexpr int f2_amount = 0x80;  // gift certificate
 constexpr int f2_labour_adds = 0x8000;
 constexpr int level_price = -58, level_price_w = 8;  // 4 implied decimals; for numeric price levels (TORNEL)
-// 8 implied decimals; posted for the goods beyond what their stock lines are worth; kept by other programs
-constexpr int rest = -66, rest_w = 8;
+constexpr int last_line = -66, last_line_w = 8;  // number of the newest stock line; kept by other programs
 }  // namespace rec::inv

@@ -14,7 +14,7 @@ constexpr int unit_cost = 5;              // lines, 4 implied decimals
 constexpr int line = 6, freight_line = 7, total_line = 8;
 constexpr int header = 9, terms = 11, ship_via = 12;
 constexpr int user = 14;                             // "#0" to "#9"
-constexpr int moved_at = 24;                         // lines, 4 implied decimals; what one of the goods cost in stock
+constexpr int moved_at = 24;                         // lines; what one of the goods cost, 4 implied decimals, and how they moved
 constexpr int bill_amount = 26, bill_date = 27;      // cents, lines, MMDDYYYY; job billing; kept by other programs
 constexpr int bill_reference = 28;                   // lines; by which sales orders know a line that they bill
 constexpr int boxes = 29, bunches = 30, stems = 31;  // lines; factors of the quantity, at a florist's broker
@@ -28,7 +28,7 @@ constexpr int order = 3;                                    // link PO
 
 constexpr int memos = 6;       // links PI; as SI lot
 constexpr int billed_on = 10;  // links SO; order that billed line n to the job; kept by other programs
-constexpr int moved = 20;      // links INV; parts that moved for kits, as moved_at counts them
+constexpr int moved = 20;      // links; five for each move that moved_at tells
 
 // Fixed values and their widths
 constexpr int paid = -12, paid_w = 8;  // cents

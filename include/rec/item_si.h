@@ -17,7 +17,7 @@ constexpr int income_line = 11, cost_line = 12, stock_line = 13;  // journal lin
 // journal line; tax; total on account; cash, card or layaway part, added to the total
 constexpr int tax_line = 14, total_line = 15, cash_line = 16;
 constexpr int customer_po = 17, terms = 18;  // terms in upper case
-constexpr int moved_at = 19;                 // lines, 4 implied decimals; what one of the goods cost in stock
+constexpr int moved_at = 19;                 // lines; what one of the goods cost, 4 implied decimals, and how they moved
 constexpr int user = 29;                     // "#0" to "#9"
 constexpr int tax_district = 56;             // 9 characters
 // lines; kind 0 cash, 1 check, 2 card, 3 debit, 4 gift; cents
@@ -43,7 +43,7 @@ constexpr int payments = 5;                                   // links CR, CD; n
 constexpr int memos = 7;
 constexpr int source = 12;  // link; quote or recommendation, from the link of "RE"
 constexpr int ship_from = 13, second_source = 14, cross_dock = 15;  // links NAME; per line
-constexpr int moved = 20;  // links INV; parts that moved for kits, as moved_at counts them
+constexpr int moved = 20;  // links; five for each move that moved_at tells
 
 // Fixed values and their widths
 constexpr int paid = -12, paid_w = 8;      // cents; negative on credit memos; changed by receipts

@@ -253,8 +253,8 @@ void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
     if (goods.moves() ? !goods.moved_at : !has_own_cost) return;
     const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
     if (!cost_account.gl || !stock_account.gl) return;
-    const i64 cost = goods.moves() ? price_of_all(*goods.moved_at, -goods.quantity)
-                                   : stored() * price_of_all(cost_at(p_.p_HC, line), counted(line));
+    const i64 cost =
+        goods.moves() ? -cents_posted(goods) : stored() * price_of_all(cost_at(p_.p_HC, line), counted(line));
     const GL sale = account_at(p_.p_AC, sold_on(line));  // cost and stock stand where it does
     const auto placed = [&sale](const GL& account) { return account.pc1 ? account : with_centres(sale, account); };
     post(map, rec::item_si::cost_line, line, cost, placed(cost_account));

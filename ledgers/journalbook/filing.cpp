@@ -258,15 +258,13 @@ bool store_cost(Journal& m, DMA item, i64 cost)
     return rcwrt(m.dbcur, record) != 0;
 }
 
-// Without an amount only their number is corrected, unless they left before anybody knew what they cost.
-void take_cost(Goods& g, i64 amount, bool left_for_nothing)
+// Without an amount only their number is corrected.
+void take_cost(Goods& g, i64 amount)
 {
     if (!g.quantity) return;
     g.cost = price_of_one(std::abs(amount), g.quantity);
-    if (amount || left_for_nothing) g.posted = g.quantity < 0 ? -std::abs(amount) : std::abs(amount);
+    g.posted = g.quantity < 0 ? -std::abs(amount) : std::abs(amount);
 }
-
-bool left_for_nothing(const Goods& filed) { return filed.quantity < 0 && filed.moved_at == UnitPrice(); }
 
 bool move_stock(Journal& m)
 {
@@ -278,10 +276,7 @@ bool move_stock(Journal& m)
         g.quantity = quantity_at(line);
         if (!g.quantity) continue;
         g = goods_at(line);
-        take_cost(g, amount_at(line), g.quantity < 0 && std::ranges::any_of(m.goods, [&g](const Goods& filed) {
-                                          return filed.item == g.item && left_for_nothing(filed);
-                                      }));
-        g.pays_work = amount_at(line) && !is_bought_for_use(m.dbcur, g, rlget(nullptr, p.p_AC, line));
+        take_cost(g, amount_at(line));
         if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
@@ -361,7 +356,7 @@ std::vector<Goods> Journal::goods_on_file() const
         Goods& g = lines[line - 1u];
         const i64 amount =
             mapped ? posted_amount(filed, rec::gj::line, line) : s8btd(fdget(filed.entry, rec::tj::amount, line));
-        take_cost(g, amount, left_for_nothing(g));
+        take_cost(g, amount);
     }
     return lines;
 }

@@ -276,7 +276,6 @@ Goods VendorMemo::goods_at(u16 line) const
     if (!goods.item) return goods;
     goods.cost = cost_at(pmt.p_UP, line);
     goods.posted = -stored() * cents_at(pmt.p_XP, line);
-    goods.at_cost = true;
     return goods;
 }
 

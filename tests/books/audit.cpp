@@ -53,16 +53,10 @@ static DMA stock_account_of(MMD* item)
 // In cents, by the account of the goods.
 static std::map<DMA, i64> stock_worth()
 {
-    std::map<DMA, i64> worth;  // with four decimals times four
+    std::map<DMA, i64> worth;
     each(rec::inv::file, [&](DMA, MMD* item) {
-        const i64 rest = fixget<i64>(item, rec::inv::rest);  // also of goods that were counted once
-        if (keeps_no_stock(item) && !rest && !fdlin(item, rec::inv::stock_quantity)) return;
-        i64& sum = worth[stock_account_of(item)];
-        sum += rest;
-        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-            sum += s8btd(fdget(item, rec::inv::stock_quantity, line)) * s8btd(fdget(item, rec::inv::stock_cost, line));
+        if (const i64 cents = worth_in_books(item)) worth[stock_account_of(item)] += cents;
     });
-    for (auto& [account, sum] : worth) s8dvr(&sum, 1000000);
     return worth;
 }
 
@@ -341,51 +335,31 @@ std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
 // What live documents post for goods, in cents by the account of the goods.
 static std::map<DMA, i64> posted_for_goods()
 {
-    const u16 company = get_thread_dbcur();
     std::map<DMA, i64> posted;
-    struct Slots {
-        int quantity, moved_at, line;  // line 0: posts what they cost
-        u16 item;
-        int sign;  // 0: quantities are numbers
-    };
-    const auto add = [&](MMD* document, const Slots& slots) {
-        const Record entry(rcred(company, rlget(document, 1, 1)));
-        for (u16 line = 1; !is_void(document) && line <= rllin(document, slots.item); ++line) {
-            const Record item(rcred(company, rlget(document, slots.item, line)));
-            const std::string quantity = line_of(document, slots.quantity, line),
-                              moved_at = line_of(document, slots.moved_at, line);
-            if (!item || moved_at.empty() || moved_at.ends_with(" 0,0,0")) continue;  // nothing moved
-            const Quantity pieces(slots.sign ? slots.sign * typed_quantity(quantity) : s8btd(quantity.c_str()));
-            i64 cents = slots.line && entry ? amount_named(document, entry, slots.line, line) : 0;
-            if (slots.line && !slots.sign && document->MMD_RCD->RCD_fl == rec::gj::file)
-                cents = pieces < 0 ? -std::abs(cents) : std::abs(cents);
-            if (!cents && document->MMD_RCD->RCD_fl != rec::item_pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
-                cents = document::price_of_all(UnitPrice(s8btd(moved_at.c_str())), pieces);
-            // What was posted as costs must not have come into stock: there its worth would be missing.
-            const u32 file = document->MMD_RCD->RCD_fl;
-            const i16 bought =
-                file == rec::item_pi::file || file == rec::cd::file ? sbtos(fdget(document, slots.line, line)) : i16(0);
-            const DMA own = stock_account_of(item),
-                      account = bought > 0 ? rlget(entry, rec::tj::account, u16(bought)) : own;
-            const Record stock(account != own ? rcred(company, account) : nullptr);
-            posted[stock && !(fixget<u32>(stock, rec::gl::type) & rec::gl::f_inventory) ? account : own] += cents;
-        }
-        if (is_void(document)) return;
-        const trade::GoodsSlots moved = {slots.quantity, slots.moved_at, rec::item_si::moved, slots.item, slots.item};
-        for (const trade::Goods& goods : trade::goods_on(document, moved))
-            for (const Moved& one : goods.moved)
-                if (const Record item(one.cost_of_sales ? rcred(company, one.is_work ? goods.item : one.item)
-                                                        : nullptr);
-                    item)  // work comes off its own account, where no stock stands
-                    posted[stock_account_of(item)] += one.is_work ? one.cost_of_sales : -one.cost_of_sales;
+    const auto add = [&](int file, const trade::GoodsSlots& slots) {
+        each(file, [&](DMA, MMD* document) {
+            if (is_void(document)) return;
+            const Record entry(rcred(get_thread_dbcur(), rlget(document, 1, 1)));
+            const std::vector<trade::Goods> lines = trade::goods_on(document, slots);
+            for (u16 line = 1; entry && line <= lines.size(); ++line) {
+                const trade::Goods& goods = lines[line - 1u];
+                const Record item(goods.item ? rcred(get_thread_dbcur(), goods.item) : nullptr);
+                const auto moves = [](const Moved& one) { return one.quantity || one.cents; };
+                if (!item || std::ranges::none_of(goods.moved, moves)) continue;
+                i64 cents = amount_named(document, entry, slots.line, line);  // a job's stands on the other side
+                if (file == rec::gj::file) cents = goods.quantity < 0 ? -std::abs(cents) : std::abs(cents);
+                for (const Moved& one : goods.moved) cents -= one.stock_line ? 0 : one.cents;
+                posted[stock_account_of(item)] += cents;
+            }
+        });
     };
     using namespace rec;
-    each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });
-    each(cd::file, [&](DMA, MMD* d) { add(d, {cd::quantity, cd::moved_at, cd::line, cd::item, 0}); });
-    each(si::file, [&](DMA, MMD* d) { add(d, {item_si::shipped, item_si::moved_at, 0, item_si::item, -1}); });
-    each(pi::file, [&](DMA, MMD* d) {
-        add(d, {item_pi::received, item_pi::moved_at, item_pi::line, item_pi::item, 1});
-    });
+    add(gj::file, {gj::quantity, gj::moved_at, gj::moved, gj::item, gj::serial, 0, 0, 0, gj::line});
+    add(cd::file, {cd::quantity, cd::moved_at, cd::moved, cd::item, cd::serial, 0, 0, 0, cd::line});
+    add(si::file, {item_si::shipped, item_si::moved_at, item_si::moved, item_si::item, item_si::serial, 0, 0, -1,
+                   item_si::stock_line});
+    add(pi::file,
+        {item_pi::received, item_pi::moved_at, item_pi::moved, item_pi::item, item_pi::serial, 0, 0, 1, item_pi::line});
     return posted;
 }
 

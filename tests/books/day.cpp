@@ -512,13 +512,12 @@ static void each_cost_of_sales(const std::vector<trade::Goods>& filed, const std
     const Record company(rcone(0, rec::one::company));
     for (const trade::Goods& goods : filed)
         for (const Moved& one : goods.moved) {
-            const Record item(one.cost_of_sales ? rcred(0, one.item) : nullptr);
+            const Record item(!one.stock_line && one.cents ? rcred(0, goods.item) : nullptr), own(rcred(0, one.item));
             if (!item) continue;
-            const Record kit(one.is_work ? rcred(0, goods.item) : nullptr);
-            visit(kit ? trade::account_of_item(kit, trade::stock_account, company, goods).gl
-                      : trade::account_of_item(item, trade::cost_account, company, goods).gl,
-                  one.cost_of_sales);
-            visit(trade::account_of_item(item, trade::stock_account, company, goods).gl, -one.cost_of_sales);
+            const bool is_work = one.item != goods.item && rlget(own, rec::inv::accounts, 1);
+            visit(trade::account_of_item(own, is_work ? trade::stock_account : trade::cost_account, company, goods).gl,
+                  one.cents);
+            visit(trade::account_of_item(item, trade::stock_account, company, goods).gl, -one.cents);
         }
 }
 
@@ -552,9 +551,8 @@ static void move_stock(Balances& all, std::vector<trade::Goods>& filed, DMA item
         all.stock[item] += quantity;
         return;
     }
-    const i64 pieces = line->pieces ? line->pieces : one_piece;
     for (const Moved& one : line->moved)
-        all.stock[one.item] += one.item == item ? document::share(one.quantity, pieces, one_piece) : one.quantity;
+        if (one.stock_line) all.stock[one.item] += one.quantity;
     filed.erase(line);
 }
 

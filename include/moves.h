@@ -1,0 +1,57 @@
+// What documents do to goods in stock. Goods that came together are a stock line of their item, and worth what is paid for
+// those of them that are there. A line of a document keeps each of its moves, and gives back just that when it ends. What it
+// posts for its goods beyond what they are worth by its moves is cost of sales of its own day: of those that were sold before
+// they came, or before their bill was put right.
+#pragma once
+#include <optional>
+#include <vector>
+#include "types.h"
+
+struct StockPlace {
+    DMA serial = 0, lot = 0, location = 0;
+    DMA source = 0;  // document on which they came
+    bool same_stock(const StockPlace& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
+};
+
+struct StockLine {
+    i64 number;           // of its item's, and never that of another one
+    i64 quantity, cents;  // 4 decimals; below nothing: sold, and not there yet
+    StockPlace at;
+};
+
+// The last stock line has no goods: its cents are cost of sales with the next document that moves some of the item.
+constexpr i64 waiting_cents = i64(1) << 40;
+
+struct Moved {
+    DMA item = 0;
+    i64 stock_line = 0;           // none: what no goods bear, cost of sales or the work in a kit; or nothing has moved
+    i64 quantity = 0, cents = 0;  // negative when they leave
+    StockPlace at = {};           // its stock line may be used up by now
+    Moved operator-() const { return {item, stock_line, -quantity, -cents, at}; }
+};
+using Moves = std::vector<Moved>;
+
+struct ToMove {
+    DMA item;
+    StockPlace at;
+    i64 quantity;                   // as counted in stock; negative when they leave
+    std::optional<i64> cents = {};  // that the stock account gains; none: what they cost
+    i64 price = 0;                  // of one: money is kept as that, and some cost a part of it
+    u16 flags = 0;                  // STOCK_ and those of the item
+    // What moved for "as_quantity" of them: by the same line of the document until now ("again"), else by the one that this
+    // document corrects, a sale whose goods are back or a bill.
+    const Moves* as = nullptr;
+    i64 as_quantity = 0;
+    bool again = false;
+};
+
+#pragma GCC visibility push(default)
+// What would move, and what one costs. Changes nothing.
+Moves plan_moves(const ToMove& wanted, i64& cost);
+// False, here and below: somebody else holds what must change. The clerk was told, and nothing may be filed.
+bool make_moves(const Moves& moves);
+// Both, and the item notes what it costs.
+bool move_stock(const ToMove& wanted, i64& cost, Moves& moved);
+// A bill that ends had told that this is what one costs. Now its item says what the newest goods cost, and work what it did.
+bool forget_cost(DMA item, i64 told, i64 before);
+#pragma GCC visibility pop
