@@ -20,7 +20,6 @@ struct Goods {
     DMA job = 0;                        // whose they are, where an order is drawn on
     std::optional<UnitPrice> moved_at;  // what one cost in stock; documents of old don't know it
     u8 line_code = 0;                   // where kits are sold: whether it is one, or a part
-    u16 twin = 0;                       // which of the same parts of its kit the order has for it; 0: as they stand
     bool has_place = true;              // false: the document keeps none
     bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
     i64 cost_before = 0;                // of work, until this bill told another

@@ -1,5 +1,6 @@
 // Goods taken from orders by invoices, and given back.
 #include "order_lines.h"
+#include "order_rest.h"
 #include <set>
 #include "../document/links.h"
 #include "delivered.h"
@@ -18,92 +19,24 @@ namespace trade
 namespace
 {
 
-// How well a line of the order fits one of an invoice, the best first. The same item may stand on several lines: at two
-// prices, or alone and as a part of a kit.
-enum class Fit {
-    as_agreed,         // in the same words, and at the same price
-    before_as_agreed,  // exactly what the line named when it was invoiced; now it names another one
-    any_as_agreed,     // "any": ordered without saying which serial number, lot or place
-    in_words,          // exactly, and under the same description
-    any_in_words,
-    at_price,
-    any_at_price,
-    exactly,
-    loosely_as_agreed,
-    loosely,   // any of them, or any of its kind
-    before,    // the same of what the line named then
-    in_place,  // of another one that came back on the same invoice
-    none
+struct Sought {  // what a line of an invoice names
+    const Goods& goods;
+    std::string words;
+    DMA any_of_kind;          // the item that stands for all of its category
+    i64 rest;                 // that no line of the order has yet
+    const Sought* kit;        // whose part it is; null: it is sold alone
+    std::set<u16> from = {};  // lines of the order
 };
 
-constexpr i64 endless = std::numeric_limits<i64>::max();
-
-// As much of what is wanted as there is. Below nothing both count what comes back: one machine for another.
-i64 within(i64 wanted, i64 there)
-{
-    return wanted < 0 ? std::clamp<i64>(there, wanted, 0) : std::clamp<i64>(there, 0, wanted);
-}
-
+// A serial number is one machine, whatever lot and place are said beside it. Where the order says none, any will do.
 enum class Same { no, loosely, exactly };
-// A serial number is one machine, whatever lot and place are said beside it.
-Same same_parts(const OrderedParts& ordered, const OrderedParts& sold)
+Same same_parts(const std::array<DMA, 3>& ordered, const std::array<DMA, 3>& sold)
 {
     const bool is_same_machine = ordered[0] && ordered[0] == sold[0];
     for (size_t i = 0; i < ordered.size() && !is_same_machine; ++i)
         if (ordered[i] && ordered[i] != sold[i]) return Same::no;
     return ordered == sold ? Same::exactly : Same::loosely;
 }
-
-// A kit may have the same part more than once: which of them a line is, and of how many.
-struct Twin {
-    u16 place = 1, count = 1;
-    // One that is missing here or there is with the last one that there is.
-    bool stands_for(const Twin& other) const { return std::min(place, other.count) == std::min(other.place, count); }
-};
-
-// same: whether another line, so many behind the first of the kit's parts, is the same part.
-template <class Same>
-Twin twin_among(size_t parts, size_t own, Same same)
-{
-    Twin twin{1, 0};
-    for (size_t i = 0; i < parts; ++i) {
-        if (!same(i)) continue;
-        ++twin.count;
-        if (i < own) ++twin.place;
-    }
-    return twin;
-}
-
-Twin twin_on(std::span<const Goods> invoiced, size_t line)
-{
-    if (const u16 place = invoiced[line].twin) return {place, 0xFFFF};  // it knows, however many there are
-    size_t first = line, end = line;
-    while (first && is_kit_part(invoiced[first - 1].line_code)) --first;
-    while (end < invoiced.size() && is_kit_part(invoiced[end].line_code)) ++end;
-    return twin_among(end - first, line - first,
-                      [&](size_t i) { return invoiced[first + i].item == invoiced[line].item; });
-}
-
-Twin twin_in(MMD* order, const OrderKind& kind, u16 kit, u16 line)
-{
-    size_t parts = 0;
-    while (kit_of(order, kind, u16(kit + parts + 1)) == kit) ++parts;
-    const DMA item = rlget(order, kind.lists.item, line);
-    return twin_among(parts, line - kit - 1u,
-                      [&](size_t i) { return rlget(order, kind.lists.item, u16(kit + 1 + i)) == item; });
-}
-
-struct Sought {  // what a line of an invoice names
-    const Goods& goods;
-    const std::string& words;
-    Twin twin;             // which of the same parts of its kit it is
-    DMA any_of_kind = 0;   // the item that stands for all of its category
-    bool as_part = false;  // sold alone, it was short when its kit went
-    // "Hammer for Store 15" says more than the "Hammer" of another line.
-    std::string ordered_as = {};
-    bool is_ordered = false;  // or any of its kind
-    bool is_part() const { return is_kit_part(goods.line_code); }
-};
 
 // Those that name the order, each with its entries: see(address, invoice, entry).
 template <class See>
@@ -127,8 +60,7 @@ public:
         : dbcur_(dbcur),
           kind_(kind),
           record_(std::move(record)),
-          was_open_(is_counted && record_ && !is_closed() && !is_void()),
-          was_renamed_(record_ && rllin(record_, kind_.drawn_as))
+          was_open_(is_counted && record_ && !is_closed() && !is_void())
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -196,30 +128,41 @@ public:
         if (latest < day_gone) move_delivery(-cycle());
     }
 
-    // All that an invoice has. What comes back is as if it had never gone, and another may go in its place: as much is open
-    // then as before. So it comes first, to and fro.
-    enum class Way { taken, given_back };
-    bool draw(std::span<const Goods> invoiced, std::span<const std::string> words, Way way, DMA invoice = 0)
+    // All that an invoice has, line by line. What comes back may go again, and another one in its place: so it comes first.
+    // More than was ordered is kept on the line that it fits best.
+    bool take(std::span<const Goods> invoiced, std::span<const std::string> words, DMA invoice)
     {
-        std::vector<size_t> coming_back, going, paying;
-        bool comes_back = false;
-        in_words_.clear();
-        for (size_t i = 0; i < invoiced.size(); ++i) {
-            if (!invoiced[i].item && invoiced[i].quantity && i < words.size()) in_words_.insert(words[i]);
-            if (!is_kit_part(invoiced[i].line_code)) comes_back = invoiced[i].quantity < 0;
-            (pays(invoiced[i]) ? paying : comes_back ? coming_back : going).push_back(i);
-        }
-        for (const auto* const lines : {&coming_back, &going, &paying}) {
-            next_ = 1;
-            for (const size_t i : *lines) {
-                if (lines == &paying && way == Way::taken && pays_again(invoiced[i], invoice)) continue;
-                const std::string text = i < words.size() ? words[i] : "";
-                if (!invoiced[i].item && text.empty() && !invoiced[i].quantity) continue;  // an empty line
-                const Sought sought = sought_on(invoiced, i, text);
-                if (!(way == Way::taken ? take(sought, i) : give_back(sought, i))) return false;
+        invoice_ = invoice;
+        std::vector<Sought> all = sought_on(invoiced, words);
+        bool is_counted = true;
+        for (const bool comes_back : {true, false})
+            for (const How how : {How::as_ordered, How::in_place, How::beyond}) {
+                next_ = 1;
+                for (Sought& one : all)
+                    if ((one.goods.quantity < 0) == comes_back) is_counted &= take(one, how);
             }
+        return follow_certificates() && is_counted;
+    }
+
+    u16 line_of_last(std::span<const Goods> invoiced)
+    {
+        std::vector<Sought> all = sought_on(invoiced, {});
+        for (Sought& one : all) take(one, How::as_ordered);
+        return all.empty() || all.back().from.empty() ? u16(0) : *all.back().from.begin();
+    }
+
+    // What the invoice took of each line, whatever stands there by now.
+    bool give_back(DMA invoice)
+    {
+        bool is_counted = true;
+        for (u16 line = 1, last = lines(); line <= last; ++line) {
+            DrawnBy drawn = drawn_by(record_, kind_.drawn, line);
+            const auto its = drawn.find(invoice);
+            if (its == drawn.end()) continue;
+            is_counted &= put_came(line, came(line) - std::exchange(its->second, 0));
+            put_drawn_by(record_, kind_.drawn, line, drawn);
         }
-        return true;
+        return follow_certificates() && is_counted;
     }
 
     void begin_delivery() { trade::begin_delivery(record_); }
@@ -236,138 +179,86 @@ public:
     Record released() { return std::move(record_); }
 
 private:
-    bool pays(const Goods& goods) const
+    std::vector<Sought> sought_on(std::span<const Goods> invoiced, std::span<const std::string> words) const
     {
-        return goods.price < 0 && goods.quantity > 0 && kind_.file == rec::item_so::file &&
-               is_certificate(Record(rcredf(dbcur_, goods.item, rec::inv::file)));
-    }
-
-    // A gift certificate is done with the order once it has paid what was agreed, or nothing else is to come.
-    bool pays_again(const Goods& goods, DMA invoice) const
-    {
-        i64 agreed = 0;
-        bool has_more = false;
-        for (u16 line = 1, last = lines(); line <= last; ++line) {
-            const Goods ordered = ordered_goods(record_, kind_, line);
-            const bool is_it = ordered.item == goods.item;
-            has_more |= !is_it && ordered.quantity && orders_something(record_, kind_, line);
-            if (is_it && (!ordered.lot || ordered.lot == goods.lot))
-                agreed -= s8btd(fdget(record_, kind_.price, line)) / 100;
+        std::vector<Sought> all;
+        all.reserve(invoiced.size());
+        for (size_t i = 0; i < invoiced.size(); ++i) {
+            const Goods& goods = invoiced[i];
+            const Record item(goods.item ? rcredf(dbcur_, goods.item, rec::inv::file) : nullptr);
+            const Sought* const before = all.empty() ? nullptr : &all.back();
+            const Sought* const kit = !is_kit_part(goods.line_code) || !before ? nullptr
+                                      : before->goods.line_code == KIT         ? before
+                                                                               : before->kit;
+            all.push_back({goods, i < words.size() ? words[i] : "", item ? leader_of(dbcur_, item) : 0,
+                           i64(goods.quantity), kit});
         }
-        return has_more && paid_on_order(dbcur_, record_, goods.lot, invoice) - goods.price / 100 < agreed;
+        return all;
     }
 
-    bool take(const Sought& sought, size_t at)
+    // Gift certificates that pay for it do so on each invoice, until nothing else is to come.
+    bool follow_certificates()
     {
-        i64 rest = sought.goods.quantity;
-        const bool is_counted = take_open(sought, rest);
-        if (rest >= 0) {
-            change_beyond(sought, rest, endless);
-            return is_counted;
-        }
-        came_back_.insert(sought.goods.item);
-        i64 back = -rest;
-        const bool is_back = fill_up(sought, at, back);
-        change_beyond(sought, -back, -endless);  // he had those from elsewhere
-        return is_counted && is_back;
-    }
-
-    bool give_back(const Sought& sought, size_t at)
-    {
-        i64 rest = sought.goods.quantity;
-        const bool is_counted = fill_up(sought, at, rest);
-        if (rest > 0) {  // it is open already, since as much came back: when it is invoiced again, that still has
-            const i64 back = came_back(sought.goods.item);
-            change(kind_.returned, sought, std::min(rest, back), back);
-        }
-        if (rest >= 0) return is_counted;
-        came_back_.insert(sought.goods.item);
-        i64 again = -rest;
-        again -= change_beyond(sought, again, 0);
-        const bool has_gone = take_open(sought, again);
-        change_beyond(sought, again, endless);
-        return is_counted && has_gone;
-    }
-
-    i64 came_back(DMA item) const  // on invoices that count
-    {
-        static_assert(rec::item_si::item == rec::item_pi::item);
-        const int moved = kind_.file == rec::item_so::file ? rec::item_si::shipped : rec::item_pi::received;
-        i64 back = 0;
-        see_invoices(dbcur_, record_, kind_, [&](DMA, MMD* invoice, MMD* entry) {
-            if (!item || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
-            for (u16 line = 1; line <= rllin(invoice, rec::item_si::item); ++line)
-                if (rlget(invoice, rec::item_si::item, line) == item)
-                    back -= std::min<i64>(quantity_in(fdget(invoice, moved, line)), 0);
-        });
-        return back;
-    }
-
-    bool take_open(const Sought& sought, i64& rest)
-    {
-        const u16 first = next_;
-        find_kit(sought, [this](u16 line) { return open(line) != 0; });
-        rest += change(kind_.returned, sought, -std::max<i64>(rest, 0), 0);
-        bool is_found = false, is_counted = true;
-        for (const bool alone : {sought.as_part, !sought.as_part}) {
-            if (is_found && sought.is_part()) break;  // more of them is not what another kit lacks
-            const auto rank = [&](u16 line) {
-                const bool is_wanted = rest < 0 ? open(line) < 0 : open(line) != 0;
-                const bool may_go = is_wanted && (alone ? goes_alone(sought, line) : came_from(sought, line, true));
-                return may_go ? rank_of(sought, line) : unfit;
-            };
-            for (const u16 line : ranked(first, rank)) {
-                if (!rest && is_found) break;
-                if (!is_found) next_ = u16(line + 1);
-                is_found = true;
-                const i64 taken = within(rest, open(line));
-                if (!taken) continue;
-                add_kit(sought, line);
-                put_open(line, open(line) - taken);
-                is_counted &= come_in(line, std::max<i64>(taken, 0));
-                rest -= taken;
-            }
-        }
+        std::vector<u16> paying;
+        bool is_done = true, is_counted = true;
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            if (kind_.file == rec::item_so::file && filed_price(fdget(record_, kind_.price, line)) < 0 &&
+                is_certificate(linked(dbcur_, record_, kind_.lists.item, line)))
+                paying.push_back(line);
+            else
+                is_done &= !orders_something(record_, kind_, line) || !open(line);
+        for (const u16 line : paying) is_counted &= put_came(line, is_done ? ordered(line) : 0);
         return is_counted;
     }
 
-    // What came beyond the order was never taken from it, whichever invoice brought it.
-    bool fill_up(const Sought& sought, size_t at, i64& rest)
+    enum class How {
+        as_ordered,
+        in_place,  // in other words at the same price; or a part that was short when its kit went
+        beyond
+    };
+    bool take(Sought& sought, How how)
     {
-        const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
-        find_kit(sought, [&](u16 line) { return room_on(line) != 0; });
-        rest += change_beyond(sought, -std::max<i64>(rest, 0), 0, true);
-        i64 taken = rest;
+        const bool is_beyond = how == How::beyond;
+        if (how != How::as_ordered && !sought.rest) return true;
+        if (is_beyond && sought.rest < 0) return true;  // he had those from elsewhere
         bool is_counted = true;
-        const u16 first = next_ > 1 ? next_ : u16(at + 1);
-        const auto give = [&](bool surely, bool any_twin) {
-            const auto rank = [&](u16 line) {
-                if (!came_from(sought, line, surely, any_twin)) return unfit;
-                const bool was_reworded =
-                    !sought.goods.item && (!link(kind_.lists.item, line) || !words_of(line).empty());
-                return std::min(rank_of(sought, line), was_reworded ? fits + int(Fit::loosely) : unfit);
-            };
-            for (const u16 line : ranked(first, rank)) {
-                if (link(kind_.lists.item, line) != sought.goods.item) {  // any color: first what came beyond it
-                    const i64 beyond = change_beyond(sought, -std::max<i64>(rest, 0), 0);
-                    rest += beyond, taken += beyond;
-                }
-                const i64 room = room_on(line), given = within(rest, room);
-                if (!given) continue;
-                add_kit(sought, line);
-                if (rest == taken) next_ = u16(line + 1);
-                if (given == room)  // words may have had none
-                    fdput(record_, kind_.open, line, text_in(record_, kind_.ordered, line).c_str());
-                else
-                    put_open(line, open(line) + given);
-                is_counted &= come_in(line, std::min<i64>(-given, 0));
-                rest -= given;
-            }
-        };
-        for (const bool any_twin : {false, true})  // the order's kit may have been changed since
-            for (const bool surely : {!sought.as_part, sought.as_part})
-                if (rest) give(surely, any_twin);
+        const bool has_line = is_beyond && !sought.from.empty();
+        for (const u16 line : has_line ? std::vector{*sought.from.rbegin()} : fitting(sought, how)) {
+            // A kit may have the same part twice: each is one line of it.
+            if (!is_beyond && sought.kit && !sought.from.empty() && sought.from.size() >= sought.kit->from.size())
+                break;
+            const i64 there =
+                          sought.rest < 0 ? -std::max<i64>(came(line), open(line) < 0 ? -open(line) : 0) : open(line),
+                      taken = is_beyond         ? sought.rest
+                              : sought.rest < 0 ? std::clamp<i64>(there, sought.rest, 0)
+                                                : std::clamp<i64>(there, 0, sought.rest);
+            if (!taken && (sought.rest || !there)) continue;
+            if (sought.from.empty()) next_ = u16(line + 1);
+            if (how == How::as_ordered) had_.insert(line);
+            sought.from.insert(line);
+            sought.rest -= taken;
+            DrawnBy drawn = drawn_by(record_, kind_.drawn, line);
+            drawn[invoice_] += taken;
+            put_drawn_by(record_, kind_.drawn, line, drawn);
+            is_counted &= put_came(line, came(line) + taken);
+            if (!sought.rest) break;
+        }
         return is_counted;
+    }
+
+    // With what came beyond it. Below nothing: some came back, and the invoice that had brought it is void.
+    i64 came(u16 line) const { return ordered(line) - open(line) + decimals_in(fdget(record_, kind_.beyond, line)); }
+    // Its item counts what is to come on orders that were open.
+    bool put_came(u16 line, i64 quantity)
+    {
+        const i64 whole = ordered(line), before = open(line),
+                  now = std::clamp<i64>(whole - quantity, std::min<i64>(whole, 0), std::max<i64>(whole, 0)),
+                  beyond = quantity - (whole - now);
+        const std::string as_ordered = text_in(record_, kind_.ordered, line);  // words may have none
+        fdput(record_, kind_.open, line, (now == whole ? as_ordered : quantity_text(now)).c_str());
+        fdput(record_, kind_.beyond, line, beyond ? quantity_text(beyond).c_str() : "");
+        const i64 more = std::max<i64>(now, 0) - std::max<i64>(before, 0);
+        return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, more);
     }
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
@@ -394,202 +285,82 @@ private:
         if (until && !ends_all) fixput<u16>(record_, rec::item_so::expires, u16(until + days));
     }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
-    // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
-    static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }
     u16 lines() const { return lines_on(record_, kind_); }
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
-    void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
-
-    Sought sought_on(std::span<const Goods> invoiced, size_t at, const std::string& words) const
-    {
-        Sought sought{invoiced[at], words, twin_on(invoiced, at)};
-        const Record item(sought.goods.item ? rcredf(dbcur_, sought.goods.item, rec::inv::file) : nullptr);
-        if (item) sought.any_of_kind = leader_of(dbcur_, item);
-        for (u16 line = 1, last = lines(); item && line <= last; ++line) {
-            const DMA ordered = link(kind_.lists.item, line);
-            sought.is_ordered |= ordered == sought.goods.item || (ordered && ordered == sought.any_of_kind);
-            if (ordered != sought.goods.item) continue;
-            const std::string own = text_in(record_, kind_.description, line);
-            if (words.starts_with(own) && own.size() > sought.ordered_as.size()) sought.ordered_as = own;
-        }
-        sought.as_part = goes_as_part(sought);
-        return sought;
-    }
-
-    // The lower the better; those of another job come last.
-    static constexpr int fits = int(Fit::none), unfit = 2 * fits;
-    int rank_of(const Sought& sought, u16 line) const
-    {
-        const Fit fit = fit_of(sought, line);
-        return fit == Fit::none ? unfit : int(fit) + (link(kind_.jobs, line) == sought.goods.job ? 0 : fits);
-    }
+    i64 ordered(u16 line) const { return quantity_in(fdget(record_, kind_.ordered, line)); }
 
     // The lines that may be meant, the best first. Invoices keep the lines in order: of several that fit alike, the one
     // behind the line before is meant.
-    template <class Rank>
-    std::vector<u16> ranked(u16 first, Rank rank) const
+    std::vector<u16> fitting(const Sought& sought, How how) const
     {
-        std::array<std::vector<u16>, unfit + 1> by_rank;
-        for (u16 behind = 0, count = lines(); behind < count; ++behind) {
-            const u16 line = from(first, behind, count);
-            by_rank[size_t(rank(line))].push_back(line);
-        }
+        std::vector<std::tuple<int, int, u16>> ranked;
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            if (const int unlike = unlikeness(sought, line, how); unlike != another)
+                ranked.emplace_back(unlike, line < next_, line);
+        std::ranges::sort(ranked);
         std::vector<u16> all;
-        for (size_t i = 0; i < unfit; ++i) all.insert(all.end(), by_rank[i].begin(), by_rank[i].end());
+        for (const auto& one : ranked) all.push_back(std::get<u16>(one));
         return all;
     }
 
-    // Parts of a kit follow its own line: which one of the order that is, there or gone.
-    void find_kit(const Sought& sought, const std::function<bool(u16)>& counts)
-    {
-        if (sought.is_part()) return;
-        kits_.clear();
-        in_kit_ = sought.goods.line_code == KIT;
-        if (!in_kit_) return;
-        const std::vector<u16> all = ranked(next_, [&](u16 line) { return rank_of(sought, line); });
-        const auto there = std::ranges::find_if(all, counts);
-        if (!all.empty()) kits_.insert(there == all.end() ? all.front() : *there);
-    }
-
-    // More of them than one line has are those of others, too.
-    void add_kit(const Sought& sought, u16 line)
-    {
-        if (sought.goods.line_code == KIT) kits_.insert(line);
-    }
-
-    // A part that was short when its kit went.
-    bool goes_alone(const Sought& sought, u16 line) const
+    // What is in a kit goes with it. A part that was short then goes alone.
+    bool goes_with(const Sought& sought, u16 line, How how) const
     {
         const u16 kit = kit_of(record_, kind_, line);
-        return kit && !open(kit) && came_from(sought, line, false);
+        if (sought.kit) return kit && sought.kit->from.contains(kit);
+        return !kit || (how != How::as_ordered && !open(kit));
     }
 
-    // At the part's price, which nothing has that was ordered alone.
-    bool goes_as_part(const Sought& sought) const
-    {
-        const Goods& goods = sought.goods;
-        bool is_part = false;
-        for (u16 line = 1, last = lines(); goods.item && !goods.line_code && line <= last; ++line) {
-            if (link(kind_.lists.item, line) != goods.item) continue;
-            const bool in_kit = kit_of(record_, kind_, line);
-            const int price = in_kit ? int(rec::item_so::part_price) : kind_.price;
-            if (s8btd(fdget(record_, price, line)) != goods.price || fit_of(sought, line) == Fit::none) continue;
-            if (!in_kit) return false;
-            is_part = true;
-        }
-        return is_part;
-    }
-
-    // What is in a kit goes with it: nothing that is sold alone stands for it.
-    bool came_from(const Sought& sought, u16 line, bool surely, bool any_twin = false) const
-    {
-        const u16 kit = kit_of(record_, kind_, line);
-        const bool is_part = sought.is_part();
-        if (is_part && kit && !any_twin && !sought.twin.stands_for(twin_in(record_, kind_, kit, line))) return false;
-        if (surely) return is_part ? kits_.contains(kit) : !kit;
-        if (!kit) return !is_part && !sought.as_part;
-        const uchar code = fdget(record_, rec::item_so::line_code, line)[0];
-        if (is_part) return in_kit_ ? !kits_.empty() : code == sought.goods.line_code;
-        return code == PART_PRICED &&
-               (!sought.as_part || s8btd(fdget(record_, rec::item_so::part_price, line)) == sought.goods.price);
-    }
-
-    // Until there are so many; answers by how much. Below nothing is what came back without having gone. A color that has a
-    // line of its own came beyond that one, and not beyond what was ordered in any color.
-    i64 change_beyond(const Sought& sought, i64 wanted, i64 until, bool on_own_line = false)
-    {
-        return change(kind_.beyond, sought, wanted, until, on_own_line);
-    }
-    i64 change(int field, const Sought& sought, i64 wanted, i64 until, bool on_own_line = false)
-    {
-        if (!wanted || (!until && !fdlin(record_, field))) return 0;
-        i64 rest = wanted;
-        bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
-        for (u16 line = 1, last = lines(); line <= last && !has_own; ++line)
-            has_own = came_from(sought, line, true) && fit_of(sought, line) != Fit::none;
-        const auto may_have = [&](u16 line) {
-            if (has_own) return came_from(sought, line, true);
-            if (wanted > 0) return goes_alone(sought, line);
-            return kit_of(record_, kind_, line) && came_from(sought, line, false);  // its kit has just come back, too
-        };
-        const auto is_own = [&](u16 line) { return link(kind_.lists.item, line) == sought.goods.item; };
-        const auto rank = [&](u16 line) {
-            const Fit fit = may_have(line) ? fit_of(sought, line) : Fit::none;
-            return fit == Fit::none ? unfit : int(fit);
-        };
-        std::vector<u16> fitting = ranked(1, rank);
-        if (on_own_line && std::ranges::any_of(fitting, is_own)) std::erase_if(fitting, std::not_fn(is_own));
-        for (const u16 line : fitting) {
-            const i64 before = decimals_in(fdget(record_, field, line)),
-                      now = wanted < 0 ? std::max(before + rest, std::min(before, until))
-                                       : std::min(before + rest, std::max(before, until));
-            if (now == before) continue;
-            add_kit(sought, line);
-            fdput(record_, field, line, now ? quantity_text(now).c_str() : "");
-            rest -= now - before;
-        }
-        return wanted - rest;
-    }
-
-    // Where no item was named yet when an invoice drew on it.
-    std::string words_of(u16 line) const
-    {
-        return text_in(record_, link(kind_.lists.item, line) ? kind_.drawn_in_words : kind_.description, line);
-    }
-
-    Fit fit_of(const Sought& sought, u16 line) const
+    // Its item or one of the same kind, of the parts that are said; else the same words. Where it is called otherwise the
+    // price tells, and that nothing else on the invoice is what was ordered there.
+    static constexpr int another = std::numeric_limits<int>::max();
+    int unlikeness(const Sought& sought, u16 line, How how) const
     {
         const Goods& goods = sought.goods;
         const DMA item = link(kind_.lists.item, line);
-        const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price;
-        const std::string ordered_words = goods.item ? text_in(record_, kind_.description, line) : words_of(line);
-        if (!goods.item) {  // work that is called otherwise on the invoice costs the same, or its words only say more
-            if (ordered_words.empty() && (item || !orders_something(record_, kind_, line))) return Fit::none;
-            if (sought.words == ordered_words) return at_price ? Fit::as_agreed : Fit::in_words;
-            if (at_price && goods.price) return Fit::loosely_as_agreed;
-            const bool says_more = !ordered_words.empty() && sought.words.starts_with(ordered_words);
-            return says_more && !in_words_.contains(ordered_words) ? Fit::loosely : Fit::none;
-        }
-        const bool is_any = item != goods.item;
-        if (!item && !sought.is_ordered && goods.quantity > 0 && goods.price > 0 && at_price &&
-            !ordered_words.empty() && !in_words_.contains(ordered_words))
-            return Fit::loosely_as_agreed;  // ordered in words, and named on the invoice
-        if (is_any && (!item || item != sought.any_of_kind)) return Fit::none;
-        const bool in_words = !sought.words.empty() && ordered_words == sought.ordered_as;
-        const OrderedParts sold = {goods.serial, goods.lot, goods.place};
-        OrderedParts ordered;
-        for (size_t i = 0; i < ordered.size(); ++i) ordered[i] = link(kind_.lists.parts[i], line);
-        const std::optional<OrderedParts> parts = was_renamed_ ? drawn_as(record_, kind_, line) : std::nullopt;
-        const Same now = same_parts(ordered, sold), before = parts ? same_parts(*parts, sold) : Same::no;
-        const bool is_it = now == Same::exactly, may_be_it = !is_any && now != Same::no;
-        if (may_be_it && is_it && at_price && in_words) return Fit::as_agreed;
-        if (before == Same::exactly && at_price) return Fit::before_as_agreed;
-        if (may_be_it && in_words && at_price) return Fit::any_as_agreed;
-        if (may_be_it && in_words) return is_it ? Fit::in_words : Fit::any_in_words;
-        if (may_be_it && at_price) return is_it ? Fit::at_price : Fit::any_at_price;
-        if (may_be_it && is_it) return Fit::exactly;
-        if (now != Same::no) return at_price ? Fit::loosely_as_agreed : Fit::loosely;
-        if (before != Same::no) return Fit::before;
-        return !is_any && came_back_.contains(goods.item) ? Fit::in_place : Fit::none;
+        const bool is_its_item = item == goods.item || (item && item == sought.any_of_kind);
+        if ((!is_its_item && how == How::as_ordered) || !goes_with(sought, line, how)) return another;
+        const std::string words = text_in(record_, kind_.description, line);
+        const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price,
+                   stands_for_it = how != How::as_ordered && at_price && goods.price > 0 && !had_.contains(line),
+                   was_its = drawn_by(record_, kind_.drawn, line).contains(invoice_);  // and is named otherwise by now
+        const Same parts = goods.item && is_its_item
+                               ? same_parts(parts_on(line), {goods.serial, goods.lot, goods.place})
+                               : Same::exactly;
+        const bool says_more = how != How::as_ordered && !words.empty() && sought.words.starts_with(words);
+        const bool fits =
+            goods.item && is_its_item ? parts != Same::no || was_its
+            : goods.item              ? !item && !words.empty() && stands_for_it && !is_named(sought)
+            : item                    ? was_its && stands_for_it
+                   : orders_something(record_, kind_, line) && (sought.words == words || stands_for_it || says_more);
+        if (!fits) return another;
+        const int wording = sought.words == words ? 0 : sought.words.starts_with(words) ? 1 : 2;
+        int unlike = 0;
+        for (const int trait : {int(link(kind_.jobs, line) != goods.job), int(item != goods.item), wording,
+                                int(!at_price), int(parts != Same::exactly)})
+            unlike = 3 * unlike + trait;
+        return unlike;
     }
-
-    // Its items count only an order that was open.
-    bool come_in(u16 line, i64 quantity)
+    bool is_named(const Sought& sought) const  // more of it than was ordered is none of the work beside it
     {
-        return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, -quantity);
+        for (u16 line = rllin(record_, kind_.lists.item); line; --line)
+            if (const DMA item = link(kind_.lists.item, line);
+                item == sought.goods.item || (item && item == sought.any_of_kind))
+                return true;
+        return false;
+    }
+    std::array<DMA, 3> parts_on(u16 line) const
+    {
+        return {link(kind_.lists.parts[0], line), link(kind_.lists.parts[1], line), link(kind_.lists.parts[2], line)};
     }
 
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
-    const bool was_renamed_;  // a line names another serial number, lot or place than when it was invoiced
-    // From one line of the invoice to the next: two kits may have the same parts, and each is worth what its own are.
-    u16 next_ = 1;
-    bool in_kit_ = false;      // on the invoice the parts of a kit follow
-    std::set<u16> kits_;       // the order's lines of that kit; none: it was not ordered
-    std::set<DMA> came_back_;  // items of which the invoice exchanges some
-    std::set<std::string> in_words_;  // what the invoice has in words itself: its items are none of that
+    DMA invoice_ = 0;
+    u16 next_ = 1;            // behind the line of the order that the invoice's last one had
+    std::set<u16> had_ = {};  // lines that the invoice has as they were ordered: nothing else stands for them
 };
 
 }  // namespace
@@ -604,11 +375,23 @@ i64 paid_on_order(u16 dbcur, MMD* order, DMA certificate, DMA but_for)
     return paid;
 }
 
-u16 twin_on_order(MMD* order, u16 line)
+u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
+                 u16 line)
 {
-    const u16 kit = kit_of(order, sales_orders, line);
-    const Twin twin = kit ? twin_in(order, sales_orders, kit, line) : Twin();
-    return twin.count > 1 ? twin.place : u16(0);
+    const u16 dbcur = get_thread_dbcur();
+    const DMA item = order ? rlget(nullptr, items, line) : 0;
+    const Record ordered(item ? rcredf(dbcur, item, rec::inv::file) : nullptr);
+    if (!ordered) return 0;
+    const bool has_kind = leader_of(dbcur, ordered) != 0;
+    std::vector<Goods> lines;
+    for (u16 own = 1; own <= line; ++own) {
+        const bool is_alike = has_kind || rlget(nullptr, items, own) == item;
+        if (own != line && (!is_alike || is_blank(text_of(prices, own)))) continue;  // parts of kits have no price
+        Goods& goods = lines.emplace_back(linked_goods(items, own));
+        goods.quantity = Quantity(std::abs(i64(counted(own))));  // what comes back costs what it did
+        goods.price = filed_price(text_of(prices, own));
+    }
+    return Order(dbcur, kind, copy_of(order), false).line_of_last(lines);
 }
 
 Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16 day, const OrderKind& kind,
@@ -627,7 +410,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
     const DMA invoice = invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0;
-    if (!order.draw(invoiced.goods, invoiced.words, Order::Way::taken, invoice)) return Drawn::refused;
+    if (!order.take(invoiced.goods, invoiced.words, invoice)) return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
     if (was_complete && !complete && !order.is_used_up()) order.close(false);  // some has come back
@@ -637,14 +420,13 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     return complete || was_given_up ? Drawn::wholly : Drawn::partly;
 }
 
-static bool give_back(Order& order, std::span<const Goods> invoiced, std::span<const std::string> words, DMA invoice,
-                      bool draws_again)
+static bool give_back(Order& order, DMA invoice, bool draws_again)
 {
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
     const bool was_closed = order.is_closed(), was_complete = order.is_complete();
-    if (!order.is_standing() && !order.draw(invoiced, words, Order::Way::given_back)) return false;
+    if (!order.is_standing() && !order.give_back(invoice)) return false;
     // Only more than was ordered is gone, or what had come back has not.
     const bool is_over = !order.is_standing() && order.is_complete() && (was_closed || !was_complete);
     order.close(is_over || stays_closed);
@@ -652,20 +434,19 @@ static bool give_back(Order& order, std::span<const Goods> invoiced, std::span<c
     return true;
 }
 
-bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
-                        std::span<const std::string> words, DMA invoice, bool draws_again)
+bool give_back_to_order(u16 dbcur, DMA address, DMA invoice, const OrderKind& kind, bool draws_again)
 {
     Order order(dbcur, address, kind);
     if (!order) return !is_held_elsewhere();
     const bool was_closed = order.is_closed();
-    return give_back(order, invoiced, words, invoice, draws_again) && order.write() &&
+    return give_back(order, invoice, draws_again) && order.write() &&
            (was_closed == order.is_closed() || order.list(was_closed));
 }
 
-Record order_without(u16 dbcur, DMA address, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice)
+Record order_without(u16 dbcur, DMA address, DMA invoice, const OrderKind& kind)
 {
     Order order(dbcur, kind, Record(rcredf(dbcur, address, kind.file)), false);
-    if (order && order.is_of_its_kind()) give_back(order, invoiced.goods, invoiced.words, invoice, false);
+    if (order && order.is_of_its_kind()) give_back(order, invoice, false);
     return order.released();
 }
 
@@ -674,10 +455,9 @@ Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, c
     if (!whole) return whole;
     const std::string ordered(ctext(fdget(whole, kind.ordered, 0)).whole());
     fdput(whole, kind.open, 0, ordered.c_str());
-    fdput(whole, kind.beyond, 0, "");
-    fdput(whole, kind.returned, 0, "");
+    for (const int field : {kind.beyond, kind.drawn}) fdput(whole, field, 0, "");
     Order order(dbcur, kind, std::move(whole), false);
-    order.draw(invoiced.goods, invoiced.words, Order::Way::taken);
+    order.take(invoiced.goods, invoiced.words, 0);
     return order.released();
 }
 

@@ -1,7 +1,8 @@
 // What is still to come of a line of an order.
 #pragma once
 #include <algorithm>
-#include "workspace.h"
+#include <map>
+#include "../document/kept.h"
 
 namespace trade
 {
@@ -17,5 +18,13 @@ constexpr OrderRest rest_of(i64 ordered, i64 came)
     return ordered < 0 ? OrderRest{std::min<i64>(left, 0), 0}
                        : OrderRest{std::max<i64>(left, 0), std::max<i64>(-left, 0)};
 }
+
+// What each document took of a line, which is what it gives back. One that has ended is kept with nothing: when it comes
+// back, its lines are still known.
+using DrawnBy = std::map<DMA, i64>;
+#pragma GCC visibility push(default)
+DrawnBy drawn_by(MMD* order, int field, u16 line);
+void put_drawn_by(MMD* order, int field, u16 line, const DrawnBy& drawn);
+#pragma GCC visibility pop
 
 }  // namespace trade

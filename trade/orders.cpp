@@ -2,6 +2,7 @@
 #include "order_lines.h"
 #include <map>
 #include <set>
+#include <sstream>
 #include "../document/links.h"
 #include "../document/proposals.h"
 #include "layouts.h"
@@ -84,16 +85,6 @@ u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
     return line;
 }
 
-static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const OrderKind& kind, u16 line)
-{
-    std::array<DMA, 4> links = {rlget(order, kind.lists.item, line)};
-    for (size_t i = 0; i < std::size(kind.lists.parts); ++i) links[i + 1] = rlget(order, kind.lists.parts[i], line);
-    const u16 kit = kit_of(order, kind, line);  // what is sold alone, or in another one, is not the same
-    const std::string among =
-        kit ? std::to_string(rlget(order, kind.lists.item, kit)) + " " + std::to_string(line - kit) + " " : "";
-    return {links, among + (links[0] ? "" : text_in(order, kind.description, line))};
-}
-
 u16 lines_on(MMD* order, const OrderKind& kind)
 {
     return std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description),
@@ -105,15 +96,6 @@ bool orders_something(MMD* order, const OrderKind& kind, u16 line)
 {
     return rlget(order, kind.lists.item, line) || s8btd(fdget(order, kind.price, line)) ||
            (!is_blank(fdget(order, kind.open, line)) && !is_blank(fdget(order, kind.description, line)));
-}
-
-// What came beyond the order is known of a line only where no other one has the same goods.
-static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
-{
-    const auto goods = ordered_on(order, kind, line);
-    for (u16 other = 1; other <= lines_on(order, kind); ++other)
-        if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
-    return came_of(order, kind, line);
 }
 
 u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16 line)
@@ -153,7 +135,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     const u16 as_filed = filed ? filed_line(filed, {kind.lists.item}, columns.item, line) : u16(0);
     i64 moved = before - left;
     if (left == now && moved != (as_filed ? moved_on(filed, kind, as_filed) : 0)) return;
-    if (as_filed && !left) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
+    if (as_filed && !left) moved = std::max(moved, came_of(filed, kind, as_filed));  // more came than was ordered
     const i64 open = rest_of(now, moved).open;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
@@ -250,109 +232,51 @@ void put_flag(MMD* order, u16 flag, bool on)
     fixput<u16>(order, rec::item_po::status, u16(others | (on ? flag : 0)));
 }
 
-std::optional<OrderedParts> drawn_as(MMD* order, const OrderKind& kind, u16 line)
+DrawnBy drawn_by(MMD* order, int field, u16 line)
 {
-    const u16 at = u16(4 * line - 3);
-    if (!rlget(order, kind.drawn_as, at)) return {};
-    return OrderedParts{rlget(order, kind.drawn_as, u16(at + 1)), rlget(order, kind.drawn_as, u16(at + 2)),
-                        rlget(order, kind.drawn_as, u16(at + 3))};
+    DrawnBy drawn;
+    std::istringstream all(text_in(order, field, line));
+    char colon = 0, comma = 0;
+    i64 quantity = 0;
+    for (DMA document = 0; all >> document >> colon >> quantity; all >> comma) drawn[document] = quantity;
+    return drawn;
 }
 
-static void put_drawn_as(MMD* order, const OrderKind& kind, u16 line, const OrderedParts& parts)
+void put_drawn_by(MMD* order, int field, u16 line, const DrawnBy& drawn)
 {
-    const u16 at = u16(4 * line - 3);
-    rlput(order, kind.drawn_as, at, rlget(order, kind.lists.item, line));
-    for (u16 i = 0; i < parts.size(); ++i)
-        if (parts[i]) rlput(order, kind.drawn_as, u16(at + 1 + i), parts[i]);
+    std::string text;
+    for (const auto& [document, quantity] : drawn)
+        text += (text.empty() ? "" : ",") + std::to_string(document) + ":" + std::to_string(quantity);
+    fdput(order, field, line, text.c_str());
 }
 
-void DrawnState::take(MMD* order, const OrderKind& kind)
+// Another item is another line, unless it is named only now.
+void DrawnState::take(MMD* order, const OrderKind& kind, u16 items, u16 words)
 {
     was_complete_ = is_complete(order, kind);
-    for (u16 line = 1; line <= std::max(lines_on(order, kind), fdlin(order, kind.beyond)); ++line)
-        lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
-                          decimals_in(fdget(order, kind.beyond, line)), decimals_in(fdget(order, kind.returned, line)),
-                          drawn_as(order, kind, line), text_in(order, kind.drawn_in_words, line)});
-}
-
-// A line whose item has another serial number, lot or place now, or was not named yet. Where something had gone and
-// nothing has now, it was typed anew.
-void DrawnState::rename(MMD* order, const OrderKind& kind)
-{
-    if (!fixget<u16>(order, rec::item_po::last_invoice)) return;
-    std::map<Ordered, int> left;  // lines that were there, less those that are
-    for (const Line& line : lines_) ++left[line.goods];
-    std::vector<std::pair<u16, Ordered>> fresh;
-    for (u16 line = 1; line <= lines_on(order, kind); ++line)
-        if (const Ordered goods = ordered_on(order, kind, line); --left[goods] < 0) fresh.emplace_back(line, goods);
-    for (const auto& [line, goods] : fresh) {
-        const i64 moved = moved_on(order, kind, line);
-        const auto find = [&](bool any_quantity) {
-            return std::ranges::find_if(lines_, [&](const Line& before) {
-                const bool same_item = before.goods.first[0] == goods.first[0] && before.goods.second == goods.second;
-                return same_item && left[before.goods] > 0 &&
-                       (before.within == moved || (any_quantity && before.within && moved));
-            });
-        };
-        auto was = goods.first[0] ? find(false) : lines_.end();
-        if (was == lines_.end() && goods.first[0]) was = find(true);
-        if (was == lines_.end() && goods.first[0] && moved)
-            was = std::ranges::find_if(lines_, [&](const Line& before) {
-                return !before.goods.first[0] && left[before.goods] > 0 && before.within == moved;
-            });
-        if (was == lines_.end()) continue;
-        --left[was->goods];
-        if (!was->goods.first[0]) {  // its item is named now
-            was->drawn_in_words = was->goods.second;
-            was->goods = goods;
-            continue;
-        }
-        OrderedParts parts;
-        for (size_t i = 0; i < parts.size(); ++i) {  // where there were several, any will do
-            parts[i] = was->goods.first[i + 1];
-            if (was->drawn_as && (*was->drawn_as)[i] != parts[i]) parts[i] = 0;
-        }
-        was->goods = goods;
-        was->drawn_as = parts;
+    lines_.clear();
+    for (u16 line = 1, last = std::max(rllin(nullptr, items), fdlin(nullptr, words)); line <= last; ++line) {
+        u16 was = line_on_file(items, line);
+        const DMA item = rlget(order, kind.lists.item, was);
+        if (!was || (item && item != rlget(nullptr, items, line)))
+            was = filed_line(order, {kind.lists.item}, items, line);
+        lines_.push_back(was ? Line{item, moved_on(order, kind, was) + decimals_in(fdget(order, kind.beyond, was)),
+                                    text_in(order, kind.drawn, was)}
+                             : Line());
     }
 }
 
-// Each line of the same goods keeps its own: when one is taken out, as much has gone of the others as before. What came
-// beyond those that are gone stands on the last one. Where there is only one, another quantity may make more or less of
-// it come beyond the order.
-void DrawnState::put(MMD* order, const OrderKind& kind)
+// Another quantity makes more or less of what has come beyond it.
+void DrawnState::put(MMD* order, const OrderKind& kind) const
 {
-    rename(order, kind);
-    fdput(order, kind.beyond, 0, "");
-    fdput(order, kind.returned, 0, "");
-    fdput(order, kind.drawn_in_words, 0, "");
-    empty_relation(order, kind.drawn_as);
-    std::map<Ordered, std::vector<Line>> before;
-    for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
-    std::map<Ordered, std::vector<u16>> lines;
-    for (u16 line = 1; line <= lines_on(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
-    for (const auto& [goods, own] : lines) {
-        std::vector<Line>& all = before[goods];
-        for (size_t i = 0; i < std::min(own.size(), all.size()); ++i) {
-            const auto at = all.begin() + i64(i);
-            const auto same = std::ranges::find(at, all.end(), moved_on(order, kind, own[i]), &Line::within);
-            if (same != all.end()) std::rotate(at, same, same + 1);
-        }
-        std::vector<i64> beyond(own.size()), returned(own.size());
-        for (size_t i = 0; i < all.size(); ++i) {
-            beyond[std::min(i, own.size() - 1)] += all[i].beyond;
-            returned[std::min(i, own.size() - 1)] += all[i].returned;
-            if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
-            if (i < own.size() && !all[i].drawn_in_words.empty())
-                fdput(order, kind.drawn_in_words, own[i], all[i].drawn_in_words.c_str());
-        }
-        if (own.size() == 1 && all.size() == 1)
-            beyond[0] =
-                std::max(beyond[0] + all[0].within - moved_on(order, kind, own[0]), std::min<i64>(beyond[0], 0));
-        for (size_t i = 0; i < own.size(); ++i) {
-            if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
-            if (returned[i]) fdput(order, kind.returned, own[i], quantity_text(returned[i]).c_str());
-        }
+    for (const int field : {kind.beyond, kind.drawn})
+        if (!lines_.empty()) fdput(order, field, 0, "");  // a void order that comes back stands as it did
+    for (u16 line = 1; const Line& before : lines_) {
+        const i64 beyond = before.came - moved_on(order, kind, line);
+        const bool is_open = quantity_in(fdget(order, kind.open, line)) != 0;
+        if (is_open ? before.came < 0 : beyond > 0) fdput(order, kind.beyond, line, quantity_text(beyond).c_str());
+        if (!before.drawn.empty()) fdput(order, kind.drawn, line, before.drawn.c_str());
+        ++line;
     }
 
     bool has_goods = false;
@@ -415,52 +339,6 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line)
     return !is_blank(fdget(order, kind.cycle, 1)) && !counts;  // goes out each time
 }
 
-// Each takes of the one that fits it best, and rather of one that no other has taken of: a machine that was ordered is that
-// one, and red flowers are some of any color. Parts of a kit, which have no price of their own, are no lines of that item.
-u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const std::function<Quantity(u16)>& counted,
-                 u16 line)
-{
-    const auto any_of_kind = [](DMA item) {
-        const u16 dbcur = get_thread_dbcur();
-        const Record goods(item ? rcredf(dbcur, item, rec::inv::file) : nullptr);
-        return goods ? leader_of(dbcur, goods) : 0;
-    };
-    const DMA item = order ? rlget(nullptr, items, line) : 0, any = any_of_kind(item);
-    struct Ordered {
-        u16 line;
-        Goods goods;
-        i64 left;
-    };
-    std::vector<Ordered> open;  // read once: a long invoice compares each of its lines with all of them
-    bool has_any = false;
-    for (u16 at = 1, last = item ? lines_on(order, kind) : u16(0); at <= last; ++at)
-        if (!is_blank(fdget(order, kind.price, at)) && is_to_come(order, kind, at)) {
-            const Goods goods = ordered_goods(order, kind, at);
-            open.push_back({at, goods, goods.quantity});
-            has_any |= any && goods.item == any;
-        }
-    for (u16 own = 1; own <= line && !open.empty(); ++own) {
-        const DMA sold = rlget(nullptr, items, own);
-        if (sold != item && !(has_any && any_of_kind(sold) == any)) continue;
-        if (own != line && is_blank(text_of(prices, own))) continue;
-        const DMA serial = rlget(nullptr, u16(items + 1), own), lot = rlget(nullptr, u16(items + 2), own),
-                  place = rlget(nullptr, u16(items + 3), own);
-        const auto fits = [](DMA ordered, DMA named) { return ordered == named ? 2 : int(!ordered); };
-        std::array<int, 5> best{};
-        auto from = open.end();
-        for (auto one = open.begin(); one != open.end(); ++one) {
-            const Goods& goods = one->goods;
-            if (goods.item != sold && (!has_any || goods.item != any)) continue;
-            const std::array<int, 5> fit{1 + (goods.item == sold), fits(goods.serial, serial), fits(goods.lot, lot),
-                                         fits(goods.place, place), one->left == goods.quantity};
-            if (fit > best) best = fit, from = one;
-        }
-        if (own == line) return from == open.end() ? u16(0) : from->line;
-        if (from != open.end() && (from->left -= counted(own)) <= 0) open.erase(from);
-    }
-    return 0;
-}
-
 Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line)
 {
     Record item = linked(dbcur, order, kind.lists.item, from);
@@ -500,7 +378,6 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         if (invoice->MMD_RCD->RCD_fl == rec::item_si::file) {
             const ctext code = fdget(invoice, rec::item_si::line_code, line);
             g.line_code = code_in(code);
-            g.twin = u16(std::ranges::count(code.line(), twin_mark));
         }
         goods.push_back(g);
     }

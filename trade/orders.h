@@ -20,9 +20,6 @@ using namespace document;
 
 // What a line is says a column that ends with the last kit: lines above that have no code show where the next begins.
 inline uchar code_in(const uchar* line) { return is_blank(line) ? uchar(0) : line[0]; }
-// Marks of twins behind that code: which part of the order an invoice took where its kit has the same one twice, "2++".
-constexpr char twin_mark = '+';
-u16 twin_on_order(MMD* order, u16 line);  // 0: there is only one
 
 // Lists of the orders that name an item, a serial number, a lot or a place, which these keep.
 struct OrderLists {
@@ -47,18 +44,16 @@ struct OpenOrder {  // where orders of any edition keep what is still to come; 0
     u16 party;
 };
 struct OrderKind : OpenOrder {  // where both kinds of orders keep what invoices change
-    int beyond, returned, drawn_in_words, description, invoices_left;
+    int beyond, drawn, description, invoices_left;
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
     u16 accounts, centres[3], jobs;  // of the lines
-    u16 drawn_as;                    // where lines named another serial number, lot or place when they were invoiced
 };
 constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, rec::item_po::unit_cost,
                                         rec::item_po::ordered, rec::item_po::cycle, rec::item_po::vendor},
                                        rec::item_po::beyond,
-                                       rec::item_po::returned,
-                                       rec::item_po::drawn_in_words,
+                                       rec::item_po::drawn,
                                        rec::item_po::description,
                                        rec::item_po::invoices_left,
                                        rec::inv::on_order,
@@ -66,13 +61,11 @@ constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, 
                                        purchase_lists,
                                        rec::item_po::line_account,
                                        {rec::item_po::line_pc2, rec::item_po::line_pc3, rec::item_po::line_pc4},
-                                       rec::item_po::line_job,
-                                       rec::item_po::drawn_as};
+                                       rec::item_po::line_job};
 constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec::item_so::unit_price,
                                      rec::item_so::ordered, rec::item_so::cycle, rec::item_so::customer},
                                     rec::item_so::beyond,
-                                    rec::item_so::returned,
-                                    rec::item_so::drawn_in_words,
+                                    rec::item_so::drawn,
                                     rec::item_so::description,
                                     rec::item_so::invoices_left,
                                     rec::inv::on_sales_order,
@@ -80,8 +73,7 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
                                     sales_lists,
                                     rec::item_so::line_account,
                                     {rec::item_so::line_pc2, rec::item_so::line_pc3, rec::item_so::line_pc4},
-                                    rec::item_so::line_job,
-                                    rec::item_so::drawn_as};
+                                    rec::item_so::line_job};
 
 // How many of a line have come, or gone, with those beyond what was ordered; 4 decimals. A standing order doesn't know.
 i64 came_of(MMD* order, const OrderKind& kind, u16 line);
@@ -124,26 +116,21 @@ void count_anew(const Kept& order, const OrderKind& kind, u16 left);
 // these relations keep. 0 = none.
 u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16 line);
 
-// What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
-// around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its
-// lot later is still the one that was invoiced without, as is one that gets its item later. Taken from the order as it
-// was, put into it as it is now.
-using OrderedParts = std::array<DMA, 3>;  // serial number, lot and place
+// What invoices have made of an order outlives its next filing, wherever its lines were moved. Once nothing is to come it
+// is closed, and open again when more is ordered.
 class DrawnState
 {
 public:
-    void take(MMD* order, const OrderKind& kind);
-    void put(MMD* order, const OrderKind& kind);
+    // As it was; the columns of the screen that say what its lines are.
+    void take(MMD* order, const OrderKind& kind, u16 items, u16 words);
+    void put(MMD* order, const OrderKind& kind) const;  // as it is now
 
 private:
-    using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
     struct Line {
-        Ordered goods;
-        i64 within, beyond, returned;
-        std::optional<OrderedParts> drawn_as;
-        std::string drawn_in_words;
+        DMA item;
+        i64 came;
+        std::string drawn;
     };
-    void rename(MMD* order, const OrderKind& kind);
     std::vector<Line> lines_;
     bool was_complete_ = false;
 };
@@ -220,12 +207,12 @@ enum class Drawn {
 Drawn take_from_order(u16 dbcur, DMA order, const InvoicedLines& invoiced, u16 day,
                       const OrderKind& kind = purchase_orders,
                       bool draws_again = false);  // the invoice is filed again: that is no further delivery
-bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
-                        std::span<const std::string> words = {}, DMA invoice = 0,
-                        bool draws_again = false);  // it is filed again: who gave up the rest of the order still does
+// As much as it took of each line. draws_again: it is filed again; who gave up the rest of the order still does.
+bool give_back_to_order(u16 dbcur, DMA order, DMA invoice, const OrderKind& kind = purchase_orders,
+                        bool draws_again = false);
 
 // The order as it would be without an invoice on file, whose lines are taken from it anew.
-Record order_without(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice);
+Record order_without(u16 dbcur, DMA order, DMA invoice, const OrderKind& kind);
 // And as it would be with nothing but that: what has come of it is what the invoice holds.
 Record order_with_only(u16 dbcur, Record order, const InvoicedLines& invoiced, const OrderKind& kind);
 

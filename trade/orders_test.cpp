@@ -3,6 +3,7 @@
 #include "orders.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/variety.h"
 
@@ -52,8 +53,15 @@ protected:
         g.lot = from_lot;
         return g;
     }
-    Drawn take(std::vector<Goods> lines) { return take_from_order(db, order, InvoicedLines(std::move(lines)), 40000); }
-    void give_back(std::vector<Goods> lines) { EXPECT_TRUE(give_back_to_order(db, order, lines)); }
+    // Each has an invoice of its own.
+    Drawn take(const std::vector<Goods>& lines)
+    {
+        InvoicedLines invoiced(lines);
+        const Record invoice(rcred(db, invoices.emplace_back(make(rec::item_pi::file, "B"))));
+        invoiced.record = invoice;
+        return take_from_order(db, order, invoiced, 40000);
+    }
+    void give_back(size_t number) { EXPECT_TRUE(give_back_to_order(db, order, invoices[number - 1])); }
     std::string open() const
     {
         const Record record(rcred(db, order));
@@ -67,48 +75,43 @@ protected:
         return rllin(record, relation) == 1 && rlget(record, relation, 1) == order;
     }
     DMA hammer = 0, nail = 0, lot = 0, order = 0;
+    std::vector<DMA> invoices;
 };
 
 TEST_F(Ordered, GoodsAreTakenLineAfterLineAndGivenBack)
 {
-    const std::vector<Goods> twelve{goods(hammer, 120000)};
-    EXPECT_EQ(take(twelve), Drawn::partly);
+    EXPECT_EQ(take({goods(hammer, 120000)}), Drawn::partly);
     EXPECT_EQ(open(), "0 3 2.5 open");
-    give_back(twelve);
+    give_back(1);
     EXPECT_EQ(open(), "5 10 2.5 open");
-    const std::vector<Goods> too_many{goods(hammer, 200000)};
-    take(too_many);
+    take({goods(hammer, 200000)});
     EXPECT_EQ(open(), "0 0 2.5 open");
-    give_back(too_many);
+    give_back(2);
     EXPECT_EQ(open(), "5 10 2.5 open");
 }
 
 TEST_F(Ordered, LinesOfTheSameGoodsKeepTheirOrder)
 {
-    const std::vector<Goods> some{goods(hammer, 20000), goods(hammer, 70000)},
-        second{goods(hammer, 0), goods(hammer, 30000)};
-    take(some);
+    take({goods(hammer, 20000), goods(hammer, 70000)});
     EXPECT_EQ(open(), "3 3 2.5 open");
-    take(second);
+    take({goods(hammer, 0), goods(hammer, 30000)});
     EXPECT_EQ(open(), "3 0 2.5 open");
-    give_back(second);
-    give_back(some);
+    give_back(2);
+    give_back(1);
     EXPECT_EQ(open(), "5 10 2.5 open");
 }
 
 TEST_F(Ordered, WhatCameBeyondItIsGivenBackFirst)
 {
     take({goods(hammer, 100000)});
-    const std::vector<Goods> seven{goods(hammer, 70000)}, five{goods(hammer, 50000)};
-    take(seven);
+    take({goods(hammer, 70000)});
     EXPECT_EQ(open(), "0 0 2.5 open");
-    give_back(seven);  // five of them had been ordered
-    take(five);
+    give_back(2);  // five of them had been ordered
+    take({goods(hammer, 50000)});
     EXPECT_EQ(open(), "0 0 2.5 open");
     take({goods(nail, 25000, lot)});
-    const std::vector<Goods> one_more{goods(hammer, 10000)};
-    take(one_more);
-    give_back(one_more);
+    take({goods(hammer, 10000)});
+    give_back(5);
     EXPECT_EQ(open(), "0 0 0 closed");
 }
 
@@ -128,7 +131,7 @@ TEST_F(Ordered, IsClosedWithItsLastGoodsAndOpenAgainWithoutThem)
     EXPECT_EQ(open(), "0 0 0 closed");
     EXPECT_FALSE(is_listed(hammer, rec::inv::orders_in));
     EXPECT_FALSE(is_listed(lot, rec::aux::orders_in));
-    give_back(all);
+    give_back(1);
     EXPECT_EQ(open(), "5 10 2.5 open");
     EXPECT_TRUE(is_listed(hammer, rec::inv::orders_in));
     EXPECT_TRUE(is_listed(lot, rec::aux::orders_in));
@@ -142,7 +145,7 @@ TEST_F(Ordered, IsForSoManyInvoices)
     EXPECT_EQ(open(), "4 10 2.5 open");
     take(one);
     EXPECT_EQ(open(), "3 10 2.5 closed");
-    give_back(one);
+    give_back(2);
     EXPECT_EQ(open(), "4 10 2.5 open");
     EXPECT_EQ(text(Record(rcred(db, order)), rec::item_po::invoices_left), "1");
 }
@@ -153,7 +156,7 @@ TEST_F(Ordered, AStandingOrderKeepsItsQuantities)
     const std::vector<Goods> five{goods(hammer, 50000)};
     EXPECT_EQ(take(five), Drawn::wholly);  // nothing of it is missing
     EXPECT_EQ(open(), "5 10 2.5 open");
-    give_back(five);
+    give_back(1);
     EXPECT_EQ(open(), "5 10 2.5 open");
 }
 

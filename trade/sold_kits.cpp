@@ -19,8 +19,6 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit
                                          {c_.p_KP, so::part_price}};
     for (const auto& [column, field] : texts)
         if (on_screen(column)) set_line(column, line, text_in(order, field, from).c_str());
-    if (const u16 twin = twin_on_order(order, from))
-        set_line(c_.p_KT, line, (text_in(order, so::line_code, from) + std::string(twin, twin_mark)).c_str());
     if (gone_kit) {
         for (const u16 column : {c_.p_KT, c_.p_KP})
             if (on_screen(column)) set_line(column, line, "");

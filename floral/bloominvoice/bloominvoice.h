@@ -217,7 +217,6 @@ private:
     void find_order_head(), find_ordered_lines();
     void take_order_head(MMD* order, DMA former);
     void show_quote(MMD* order);
-    trade::InvoicedLines shipped_on_file() const;
     Record order_named(DMA address) const;
     static void tell_backordered();
     bool draw_on_order();

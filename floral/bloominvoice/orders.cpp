@@ -261,12 +261,6 @@ bool Invoice::draw_on_order()
     return drawn != Drawn::refused;
 }
 
-InvoicedLines Invoice::shipped_on_file() const
-{
-    return {own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
-            jobs_posted(own_.record, own_.entry, rec::item_si::income_line)};
-}
-
 bool Invoice::refuses_to_ship_twice() const
 {
     const DMA address = rlget(own_.record, rec::item_si::order, 1);
@@ -284,7 +278,7 @@ Record Invoice::order_named(DMA address) const
     if (!own_.record || !address || rlget(own_.record, rec::item_si::order, 1) != address)
         return Record(rcredf(dbcur, address, so::file));
     return own_.sells_seed ? seed::order_without(dbcur, address, own_.record)
-                           : order_without(dbcur, address, shipped_on_file(), sales_orders, own_.address);
+                           : order_without(dbcur, address, own_.address, sales_orders);
 }
 
 bool Invoice::give_back_order(Fate fate)
@@ -298,9 +292,8 @@ bool Invoice::give_back_order(Fate fate)
         return reopen_quote(dbcur, address, own_.address) &&
                (stays_listed || list_in(dbcur, address, so::made, own_.address, false));
     }
-    const InvoicedLines shipped = shipped_on_file();
     draws_again_ = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
-    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again_);
+    return give_back_to_order(dbcur, address, own_.address, sales_orders, draws_again_);
 }
 
 // ---- What is typed

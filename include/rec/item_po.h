@@ -9,7 +9,7 @@ using namespace rec::po;
 
 // Fields
 constexpr int beyond = 24;  // lines of decimal text; what came though it was not ordered
-constexpr int returned = 61, drawn_in_words = 62;  // lines; as on sales orders
+constexpr int drawn = 88;   // lines; as on sales orders
 constexpr int kind = 5;     // number
 // cycle is "cycle code of po" in the report dictionary
 constexpr int co = 7, header = 8, oo = 22, cycle = 23;
@@ -24,7 +24,6 @@ constexpr int item = 2, serial = 5, lot = 7, location = 8;  // links; line n
 // account and profit centre of each line; links
 constexpr int line_account = 3, line_pc2 = 10, line_pc3 = 11, line_pc4 = 12, line_job = 6;
 constexpr int total_account = 4;  // account, profit centres 1-4, job; payable
-constexpr int drawn_as = 13;      // as on sales orders
 
 // Fixed values and their widths
 // day number

@@ -10,8 +10,7 @@ using namespace rec::so;
 // lines of decimal text; open still to ship; a quote copies ordered there at filing
 constexpr int ordered = 2, open = 14;
 constexpr int beyond = 58;  // lines; what went out though it was not ordered
-constexpr int returned = 61;  // lines; what came back of goods whose invoice no longer counts, and may be typed again
-constexpr int drawn_in_words = 62;  // lines; what it was called when it was drawn on, before its item was named
+constexpr int drawn = 88;   // lines; "4711:50000,4712:0", the invoices that drew on it, and how much each has of it
 constexpr int description = 3, price_level = 4, unit_price = 5, taxable = 6;  // 4 implied decimals, Y/N lines
 constexpr int kind = 7;  // order: invoice type code; floral interval code, "E..." = no backorder
 // number; counted down by each invoice, closed at 0; 0 and "-1" (65535) are not counted
@@ -44,8 +43,6 @@ constexpr int made = 11;  // links SO, SI; quote: documents made from it; order:
 constexpr int billing_job = 20, billed_source = 21;  // link JOB; links; progress billing; source document of line n
 constexpr int ship_from = 12, second_source = 13, nursery = 14, cross_dock = 15;  // links NAME; line n
 constexpr int broker = 16;                                                        // link NAME
-// links; line n at 4n-3: its item and the serial number, lot and location that it had when it was drawn on
-constexpr int drawn_as = 22;
 
 // Fixed values and their widths
 // day number; "SD"; "LI", on quotes "NC"

@@ -56,14 +56,11 @@ constexpr int f_gn = 0x10;             // prompt "GN"; share, empty = 10000
 constexpr int beyond = 83;  // by line; what invoices brought beyond the open quantity
 // by line, marks; parted from the line before it: both count as one line for documents that remember its number
 constexpr int parted = 84;
-constexpr int lot_given = 85;  // by line; the lot it got when all of it had come: it goes when that is taken back
-// by line, "document.variety.Y" or N, ...; what was answered about another variety. Only contracts of December 2026 have
-// it: documents that came before "drawers" go back by it
-constexpr int answered = 86;
+constexpr int lot_given = 85;    // by line; the lot it got when all of it had come: it goes when that is taken back
 constexpr int line_number = 87;  // by line; by which documents remember it, once others were put above it or taken out
 // by line, "document:quantity", ...; what each document drew on it, in the line's unit: so much goes back
 constexpr int drawn = 88;
-constexpr int drawers = 89;      // documents of which is kept what they drew, also when they found no line for their seed
+constexpr int drawers = 89;  // documents of which is kept what they drew, also when they found no line for their seed
 constexpr int last_number = 90;  // the highest line_number that was given
 // Relations
 constexpr int vendor = 1;            // links, packed; line 1 vendor or grower; lines 2 on further growers and landlords

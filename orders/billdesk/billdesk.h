@@ -87,7 +87,6 @@ private:
     void take_order_head(MMD* order, DMA former);
     void buy_as_ordered(MMD* order, u16 line);
     void take_order(MMD* order, DMA former);
-    trade::InvoicedLines received_on_file() const;
     Record order_named(DMA address) const;
     bool draw_on_order();
     bool is_for_freight() const;

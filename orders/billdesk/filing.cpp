@@ -205,29 +205,20 @@ bool Bill::leave_others() { return leave_payments(*this, pi::payments); }
 
 const GoodsSlots* Bill::goods_slots() const { return &received_slots; }
 
-InvoicedLines Bill::received_on_file() const
-{
-    return {own_.record, received_slots, pi::description, pi::unit_cost,
-            jobs_posted(own_.record, own_.entry, pi::line)};
-}
-
 // What this bill has brought of it on file may come on it again.
 Record Bill::order_named(DMA address) const
 {
     const bool is_on_file =
         own_.record && address && rlget(own_.record, pi::order, 1) == address && !is_truckers(own_.record);
-    return is_on_file ? order_without(dbcur, address, received_on_file(), purchase_orders, own_.address)
+    return is_on_file ? order_without(dbcur, address, own_.address, purchase_orders)
                       : Record(rcredf(dbcur, address, rec::item_po::file));
 }
 
 bool Bill::take_back(Fate fate)
 {
-    const InvoicedLines received = received_on_file();
     const DMA order = is_truckers(own_.record) ? 0 : rlget(own_.record, pi::order, 1);
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_PO, 0) == order;
-    if (order &&
-        !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address, draws_again))
-        return false;
+    if (order && !give_back_to_order(dbcur, order, own_.address, purchase_orders, draws_again)) return false;
     if (!leave_former_owner(*this, fate, pi::payments)) return false;
     std::vector<Goods> lines = goods_bought({own_.record, own_.entry});
     if (fate != Fate::refiled) return take_back_all(lines);

@@ -178,7 +178,7 @@ void SeedBill::enter_order()
     if (typed.empty()) return void(own_.left = {});  // it has come without an order
     const bool asks_list = typed.ends_with('*');
     const DMA found = asks_list ? choose_order() : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
-    const Record order = seed::order_without(dbcur, found, seed::Draws::invoice, drawn_by(own_.record), own_.address);
+    const Record order = seed::order_without(dbcur, found, seed::Draws::invoice, own_.address);
     const bool is_there = order && !CheckFlagString(fdget(order, po::codes, 1), "0");
     if (!is_there && !asks_list) message(MSGF_TIMED, "Order not found");
     if (is_there && found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);

@@ -54,7 +54,7 @@ void SeedOrder::ship_on(u16 line, const std::string& day)
 // As it would be if this order had never been.
 Record SeedOrder::contract_without(DMA address) const
 {
-    return seed::order_without(dbcur, address, seed::Draws::order, drawn_by(own_.record), own_.address);
+    return seed::order_without(dbcur, address, seed::Draws::order, own_.address);
 }
 
 DMA SeedOrder::choose_contract()

@@ -57,11 +57,11 @@ u16 SeedOrder::contract_line(MMD* contract, const Seed& seed, u16 line) const
 {
     const DMA address = contract->MMD_RCD->RCD_mlDMA;
     const Record typed = typed_order();
-    for (u16 above = 1; above < line; ++above) {
-        const SeedDraw draw = draw_on_line(typed, above);
-        if (rlget(typed, po::drawn_on, above) == address && draw.seed.variety)
-            seed::draw(contract, Draws::order, {&draw, 1}, std::string(rllin(contract, po::variety), 'N'));
-    }
+    std::vector<SeedDraw> before;
+    for (u16 above = 1; above < line; ++above)
+        if (rlget(typed, po::drawn_on, above) == address)
+            if (SeedDraw draw = draw_on_line(typed, above); draw.seed.variety) before.push_back(std::move(draw));
+    seed::draw(contract, Draws::order, before, std::string(before.size() * rllin(contract, po::variety), 'N'));
     SeedDraw draw = draw_on_line(typed, line);
     draw.seed = seed;
     if (!draw.quantity) draw.quantity = one_piece;  // not typed yet

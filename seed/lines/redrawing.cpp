@@ -1,5 +1,6 @@
 // Old lines of a document against its new ones, order by order.
 #include "redrawing.h"
+#include <sstream>
 #include "rec/seed_po.h"
 
 namespace seed
@@ -14,21 +15,10 @@ Redrawing::Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, con
     for (const auto& [order, lines] : now) all_[order].now = lines;
 }
 
-DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
+DrawResult Redrawing::draw_on(MMD* order, const Exchange& exchange) const
 {
-    exchange.unanswered = nullptr;
     if (exchange.before == exchange.now) return {};
-    DrawResult result;
-    if (!exchange.before.empty()) {
-        result = give_back(order, by_, exchange.before, exchange.back, document_);
-        if (!result.asks.empty()) exchange.unanswered = &exchange.back;
-    }
-    const bool asks_to_open = by_ == Draws::invoice;  // all of it has come on another order, or not at all
-    if (exchange.unanswered || (exchange.now.empty() && !asks_to_open)) return result;
-    const std::vector<DrawResult::Place> former = std::move(result.given_back_to);
-    result = draw(order, by_, exchange.now, exchange.anew, may_close_, document_, former);
-    if (!result.asks.empty()) exchange.unanswered = &exchange.anew;
-    return result;
+    return draw(order, by_, exchange.now, exchange.answers, may_close_, document_);
 }
 
 std::string Redrawing::ask(Answered& clerk)
@@ -41,13 +31,13 @@ std::string Redrawing::ask(Answered& clerk)
         for (;;) {
             const Record copy = copy_of(order);
             const DrawResult result = copy ? draw_on(copy, exchange) : DrawResult();
-            if (exchange.unanswered) {
+            if (!result.asks.empty()) {
                 const bool is_about_all = result.asks == reopens_orders;
                 const char answer = is_about_all && reopens                                       ? reopens
                                     : yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y'
                                                                                                   : 'N';
                 if (is_about_all) reopens = answer;
-                *exchange.unanswered += answer;
+                exchange.answers += answer;
                 continue;
             }
             if (result.stays_closed && !exchange.before.empty())  // the rest may never come
@@ -61,31 +51,25 @@ std::string Redrawing::ask(Answered& clerk)
     return remarks;
 }
 
-// "Y,YN;" for each order, in their order.
+// "YN;" for each order, in their order.
 std::string Redrawing::answers() const
 {
     std::string answers;
-    for (const auto& [order, exchange] : all_) answers += exchange.back + "," + exchange.anew + ";";
+    for (const auto& [order, exchange] : all_) answers += exchange.answers + ";";
     return answers;
 }
 
 void Redrawing::take_answers(ctext answers)
 {
-    std::string rest(answers.whole());
-    for (auto& [order, exchange] : all_)
-        for (const auto& [part, end] : {std::pair{&exchange.back, ','}, std::pair{&exchange.anew, ';'}}) {
-            const size_t length = std::min(rest.find(end), rest.size());
-            *part = rest.substr(0, length);
-            rest.erase(0, length + 1);
-        }
+    std::istringstream all{std::string(answers.whole())};
+    for (auto& [order, exchange] : all_) std::getline(all, exchange.answers, ';');
 }
 
 bool Redrawing::is_overtaken(const char* word)
 {
     for (auto& [address, exchange] : all_) {
         const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_])), copy = copy_of(order);
-        if (copy) draw_on(copy, exchange);
-        if (!exchange.unanswered) continue;
+        if (!copy || draw_on(copy, exchange).asks.empty()) continue;
         const std::string text =
             word + (" " + text_in(order, 1)) + " has changed meanwhile. Nothing was filed: file it again.";
         message(MSGF_TIMED, text.c_str());
@@ -119,12 +103,10 @@ bool Redrawing::carry_out(const std::function<bool(const On&)>& then)
     return true;
 }
 
-Record order_without(u16 dbcur, DMA address, Draws by, const Drawn& drawn, DMA document)
+Record order_without(u16 dbcur, DMA address, Draws by, DMA document)
 {
     Record order(rcredf(dbcur, address, rec::seed_po::file));
-    const auto its = drawn.find(address);
-    if (order && its != drawn.end())
-        give_back(order, by, its->second, std::string(its->second.size() + 1, 'Y'), document);
+    if (order && document) draw(order, by, {}, "N", false, document);
     return order;
 }
 

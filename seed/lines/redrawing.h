@@ -38,10 +38,9 @@ private:
     std::string answers() const;
     struct Exchange {
         std::vector<SeedDraw> before, now;
-        std::string back, anew;             // what the clerk answered
-        std::string* unanswered = nullptr;  // which of these lacks an answer
+        std::string answers;  // of the clerk
     };
-    DrawResult draw_on(MMD* order, Exchange& exchange) const;
+    DrawResult draw_on(MMD* order, const Exchange& exchange) const;
 
     const u16 dbcur_;
     const Draws by_;
@@ -51,7 +50,7 @@ private:
 };
 
 // The order as it would be without a document on file, which draws on it anew.
-Record order_without(u16 dbcur, DMA order, Draws by, const Drawn& drawn, DMA document);
+Record order_without(u16 dbcur, DMA order, Draws by, DMA document);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -30,7 +30,6 @@ namespace
 {
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
-constexpr char for_other_variety[] = "2";  // parted, for a variety that the clerk let stand for the ordered one
 constexpr int first_field = po::ordered, last_field = po::drawn;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
@@ -89,32 +88,12 @@ i64 counted(const Seed& seed, i64 quantity, const Measure& from, const Measure& 
 
 // ---- What each document drew on a line
 
-using DrawnBy = std::map<DMA, i64>;  // in the line's own unit
-
-DrawnBy drawn_on(MMD* order, u16 line)
+// In the line's own unit.
+trade::DrawnBy drawn_on(MMD* order, u16 line) { return trade::drawn_by(order, po::drawn, line); }
+void put_drawn(MMD* order, u16 line, trade::DrawnBy drawn)
 {
-    DrawnBy drawn;
-    std::istringstream all(text_in(order, po::drawn, line));
-    char colon = 0, comma = 0;
-    i64 quantity = 0;
-    for (DMA document = 0; all >> document >> colon >> quantity; all >> comma) drawn[document] = quantity;
-    return drawn;
-}
-
-void put_drawn(MMD* order, u16 line, const DrawnBy& drawn)
-{
-    std::string text;
-    for (const auto& [document, quantity] : drawn)
-        if (quantity) text += (text.empty() ? "" : ",") + std::to_string(document) + ":" + std::to_string(quantity);
-    fdput(order, po::drawn, line, text.c_str());
-}
-
-// A part that is no more leaves to the other what was drawn on it.
-void add_drawn(MMD* order, u16 line, const DrawnBy& more)
-{
-    DrawnBy drawn = drawn_on(order, line);
-    for (const auto& [document, quantity] : more) drawn[document] += quantity;
-    put_drawn(order, line, drawn);
+    std::erase_if(drawn, [](const auto& one) { return !one.second; });
+    trade::put_drawn_by(order, po::drawn, line, drawn);
 }
 
 // 2: it names the seed as the document does, and counts it as that does. 1: it names it so.
@@ -146,22 +125,35 @@ enum class Fit { no, wrong_lot, wrong_date, yes };
 class Drawing
 {
 public:
-    Drawing(MMD* order, Draws by, bool back, const std::string& answers, DMA document,
-            std::span<const DrawResult::Place> former = {})
-        : order_(order),
-          dbcur_(database_of(order)),
-          by_(by),
-          back_(back),
-          answers_(answers),
-          document_(document),
-          former_(former)
+    Drawing(MMD* order, Draws by, const std::string& answers, DMA document)
+        : order_(order), dbcur_(database_of(order)), by_(by), answers_(answers), document_(document)
     {
+    }
+
+    // What the document drew goes back where it was drawn.
+    void give_back()
+    {
+        gave_back_ = CheckFlagString(fdget(order_, po::drawers, 1), std::to_string(document_).c_str());
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            if (const trade::DrawnBy drawn = drawn_on(order_, line); drawn.contains(document_))
+                draw_on(line, -drawn.at(document_), document_);
+    }
+
+    // Also of one that found no line for its seed.
+    void keep_document(bool draws)
+    {
+        const std::string own = std::to_string(document_);
+        std::string all;
+        std::istringstream known(text_in(order_, po::drawers));
+        for (std::string one; std::getline(known, one, ',');)
+            if (one != own) all += one + ",";
+        if (draws) all += own + ",";
+        fdput(order_, po::drawers, 1, all.substr(0, all.size() - !all.empty()).c_str());
     }
 
     void add(const SeedDraw& line)
     {
         line_ = &line;
-        follow_loads();
         rest_ = line.quantity;
         taken_.clear();
         agreed_.clear();
@@ -169,111 +161,67 @@ public:
         variety_.reset(line.seed.variety ? rcredf(dbcur_, line.seed.variety, rec::variety::file) : nullptr);
         lot_.reset(line.seed.lot ? rcredf(dbcur_, line.seed.lot, rec::lot::file) : nullptr);
         if (!line.seed.variety && (by_ == Draws::receipt || (line.words.empty() && !line.line))) return;
-        if (by_ == Draws::receipt && lot_ && CheckFlagString(fdget(lot_, rec::lot::codes, 1), "PRD")) {
+        if (by_ == Draws::receipt && lot_ && CheckFlagString(fdget(lot_, rec::lot::codes, 1), "PRD"))
             return tell("Production Lot - contract quantity won't be affected");
-        }
         preferred_ = line.line && by_ != Draws::receipt ? line_numbered(order_, line.line) : u16(0);
-        if (by_ == Draws::invoice && back_) give_back_beyond();
         if (by_ == Draws::order)
             draw_as_order();
         else
             for (const Turn& turn : by_ == Draws::receipt ? std::span<const Turn>(of_receipts) : of_invoices)
                 try_turn(turn);
-        if (!result.asks.empty()) return;
-        if (back_) return take_lots_back();
-        part();
+        if (result.asks.empty()) part();
     }
 
-    // The order may have other lines by now, for other lots, and seed may count otherwise: what the document had drawn
-    // on each line goes back there. False: that was never kept.
-    bool give_back_kept()
-    {
-        const std::string own = std::to_string(document_);
-        if (!document_ || !CheckFlagString(fdget(order_, po::drawers, 1), own.c_str())) return false;
-        std::string others;
-        std::istringstream all(text_in(order_, po::drawers));
-        for (std::string one; std::getline(all, one, ',');)
-            if (one != own) others += (others.empty() ? "" : ",") + one;
-        fdput(order_, po::drawers, 1, others.c_str());
-        for (u16 line = 1, last = lines(); line <= last; ++line) {
-            DrawnBy drawn = drawn_on(order_, line);
-            const auto found = drawn.find(document_);
-            if (found == drawn.end()) continue;
-            const i64 amount = found->second;
-            result.given_back_to.push_back(
-                {number_of(order_, line), master_of(dbcur_, rlget(order_, po::variety, line))});
-            drawn.erase(found);
-            put_drawn(order_, line, drawn);
-            const u16 there = first_alike(line);
-            const i64 too_many = std::min(beyond(line), std::max<i64>(amount, 0));  // goes first: nobody waits for it
-            put_came(line, came(line) - too_many);
-            put_came(there, came(there) - (amount - too_many));
-            taken_.push_back({there, amount});
-            result.changed = true;
-        }
-        take_lots_back();
-        return true;
-    }
-
-    void keep_document()
-    {
-        if (!document_) return;
-        const std::string own = std::to_string(document_), known = text_in(order_, po::drawers);
-        if (!CheckFlagString(fdget(order_, po::drawers, 1), own.c_str()))
-            fdput(order_, po::drawers, 1, (known + (known.empty() ? "" : ",") + own).c_str());
-    }
-
-    // A receipt that is taken back goes to the first line of its seed, also where others had taken some of it: that one
-    // has more open than was ordered. What comes next finds each line with what really came of it.
-    void settle()
-    {
-        for (u16 line = 1, last = lines(); line <= last; ++line)
-            for (u16 other = 1; other <= last && came(line) < 0; ++other)
-                if (is_alike(line, other)) move_came(other, line, std::min(-came(line), came(other)));
-    }
-
-    // Something is open again: what had come beyond other lines takes it, as if it came now.
+    // Something is open again: what had come beyond other lines of such seed takes it.
     void place_beyond()
     {
         for (u16 line = 1, last = lines(); line <= last; ++line)
-            for (u16 other = 1; other <= last && beyond(line) > 0; ++other) {
-                const i64 amount = may_stand_for(other, line) ? std::min(beyond(line), open(other)) : 0;
-                move_came(line, other, amount);
-                move_drawn(line, other, amount);
+            for (u16 other = 1; other <= last && beyond(line) > 0; ++other)
+                if (open(other) > 0 && may_stand_for(other, line))
+                    move(line, other, std::min(beyond(line), open(other)));
+    }
+
+    // What was parted for a lot that has gone back, or for more of it than the corrected document has, is for any lot again.
+    // A part with a price of its own waits for its lot: growers are paid by that.
+    void free_lots(const std::set<DMA>& staying = {})
+    {
+        for (u16 line = lines(); line > 1; --line) {
+            const u16 whole = whole_of(order_, line);
+            const bool is_corrected = gave_back_ && drawn_on(order_, line).contains(document_);
+            const i64 left = std::min(open(line), ordered(line));
+            if (whole == line || left <= 0 || (left < ordered(line) && !is_corrected) ||
+                staying.contains(lot_on(line)) ||
+                !std::ranges::all_of(std::array{po::unit, po::package, po::unit_cost, po::cost_text},
+                                     [&](int field) { return is_same_in(field, line, whole); }))
+                continue;
+            order_more(whole, left);
+            order_more(line, -left);
+            if (!ordered(line)) drop(line);
+        }
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            if (!is_blank(fdget(order_, po::lot_given, line)) && open(line) > 0 && !staying.contains(lot_on(line))) {
+                rlput(order_, po::lot, line, 0);
+                fdput(order_, po::lot_given, line, "");
             }
     }
 
-    i64 beyond_all_alike(u16 line) const  // which takes what others have open
+    void close(bool may_close, bool draws)
     {
-        i64 left = beyond(line);
-        for (u16 other = 1, last = lines(); other <= last; ++other)
-            if (may_stand_for(other, line)) left -= std::max<i64>(open(other), 0);
-        return left;
-    }
-
-    void close(bool may_close)
-    {
-        if (!result.asks.empty()) return;
         uchar codes[200] = "";
         std::snprintf(reinterpret_cast<char*>(codes), sizeof codes, "%s", text_in(order_, po::codes).c_str());
-        const bool was_closed = CheckFlagString(codes, "1");
-        bool closes = false, opens = false;
-        if (back_)
-            opens = by_ == Draws::order && was_closed;
-        else if (is_complete())
-            closes = may_close && (by_ == Draws::order || !CheckFlagString(codes, "7"));
-        else if (by_ == Draws::invoice && was_closed)
-            opens = agrees(reopens_orders);
+        const bool was_closed = CheckFlagString(codes, "1"), is_done = draws && is_complete();
+        const bool closes = is_done && may_close && (by_ == Draws::order || !CheckFlagString(codes, "7"));
         if (closes) {
             SetFlagString(codes, sizeof codes, "1");
             ClearFlagString(codes, "3");
-        } else if (opens) {
+        } else if (was_closed && !is_done &&
+                   (by_ == Draws::order ? gave_back_ : by_ == Draws::invoice && agrees(reopens_orders))) {
             ClearFlagString(codes, "1");
             SetFlagString(codes, sizeof codes, "3");
         }
         result.closed = CheckFlagString(codes, "1");
         result.stays_closed = by_ == Draws::receipt && result.closed && !is_complete();
-        if (closes || opens) fdput(order_, po::codes, 0, codes);
+        fdput(order_, po::codes, 0, codes);
     }
 
     u16 begun_on() const { return taken_.empty() ? u16(0) : taken_.front().line; }
@@ -285,24 +233,35 @@ private:
     i64 ordered(u16 line) const { return quantity_in(fdget(order_, po::ordered, line)); }
     i64 open(u16 line) const { return quantity_in(fdget(order_, po::open_quantity, line)); }
     i64 beyond(u16 line) const { return trade::decimals_in(fdget(order_, po::beyond, line)); }
-    void put_beyond(u16 line, i64 quantity)
-    {
-        fdput(order_, po::beyond, line, quantity ? quantity_text(quantity).c_str() : "");
-    }
-
     i64 came(u16 line) const { return ordered(line) - open(line) + beyond(line); }
     void put_came(u16 line, i64 quantity)
     {
-        const trade::OrderRest rest = trade::rest_of(ordered(line), quantity);
-        fdput(order_, po::open_quantity, line, quantity_text(rest.open).c_str());
-        put_beyond(line, rest.beyond);
+        const auto [open, beyond] = trade::rest_of(ordered(line), quantity);
+        fdput(order_, po::open_quantity, line, quantity_text(open).c_str());
+        fdput(order_, po::beyond, line, beyond ? quantity_text(beyond).c_str() : "");
     }
-
-    void move_came(u16 from, u16 to, i64 quantity)
+    void order_more(u16 line, i64 quantity)
     {
-        if (quantity <= 0) return;
-        put_came(from, came(from) - quantity);
-        put_came(to, came(to) + quantity);
+        const i64 its = came(line);
+        fdput(order_, po::ordered, line, quantity_text(ordered(line) + quantity).c_str());
+        put_came(line, its);
+    }
+    void draw_on(u16 line, i64 quantity, DMA document)
+    {
+        trade::DrawnBy drawn = drawn_on(order_, line);
+        drawn[document] += quantity;
+        put_drawn(order_, line, drawn);
+        put_came(line, came(line) + quantity);
+        result.changed = true;
+    }
+    void move(u16 from, u16 to, i64 quantity)
+    {
+        for (const auto& [document, drawn] : drawn_on(order_, from)) {
+            const i64 its = std::clamp<i64>(drawn, 0, quantity);
+            draw_on(from, -its, document);
+            draw_on(to, its, document);
+            quantity -= its;
+        }
     }
 
     // Of one that was deleted, any will do.
@@ -312,13 +271,6 @@ private:
     {
         return text_in(order_, field, line) == text_in(order_, field, other);
     }
-    bool is_same_seed_on(u16 line, u16 other) const  // of any lot
-    {
-        return is_same_in(po::unit, line, other) && is_same_in(po::package, line, other) &&
-               order_measure(order_, line).counts_live == order_measure(order_, other).counts_live &&
-               is_same_variety(dbcur_, rlget(order_, po::variety, line), rlget(order_, po::variety, other));
-    }
-    bool is_alike(u16 line, u16 other) const { return lot_on(line) == lot_on(other) && is_same_seed_on(line, other); }
 
     bool was_for_any_lot(u16 line) const
     {
@@ -329,10 +281,11 @@ private:
     // Growers bring the lot that was agreed; for others any will do.
     bool may_stand_for(u16 line, u16 other) const
     {
-        const bool is_given_up = by_ != Draws::receipt && CheckFlagString(fdget(order_, po::line_codes, line), "C");
-        return line != other && !is_given_up && is_same_seed_on(line, other) &&
-               (by_ != Draws::receipt || was_for_any_lot(line) || lot_on(line) == lot_on(other)) &&
-               (rlget(order_, po::variety, line) || is_same_in(po::description, line, other));
+        const DMA variety = rlget(order_, po::variety, line);
+        return line != other && is_same_in(po::unit, line, other) && is_same_in(po::package, line, other) &&
+               is_same_variety(dbcur_, variety, rlget(order_, po::variety, other)) &&
+               (variety || is_same_in(po::description, line, other)) &&
+               (by_ != Draws::receipt || was_for_any_lot(line) || lot_on(line) == lot_on(other));
     }
 
     bool agrees(const std::string& question)
@@ -342,50 +295,6 @@ private:
         return false;
     }
     void tell(const std::string& words) { result.tells += (result.tells.empty() ? "" : "\r") + words; }
-
-    void keep_drawn(u16 line, i64 quantity)
-    {
-        if (document_) add_drawn(order_, line, {{document_, quantity}});
-    }
-
-    void move_drawn(u16 from, u16 to, i64 quantity)
-    {
-        if (quantity <= 0) return;
-        DrawnBy rest = drawn_on(order_, from), moved;
-        for (auto& [document, drawn] : rest) {
-            const i64 amount = std::clamp<i64>(drawn, 0, quantity);
-            moved[document] = amount;
-            drawn -= amount;
-            quantity -= amount;
-        }
-        put_drawn(order_, from, rest);
-        add_drawn(order_, to, moved);
-    }
-
-    // All that a receipt had brought goes to the first line of its seed, as long as none of them is for a lot.
-    u16 first_alike(u16 line) const
-    {
-        const auto is_whole = [&](u16 at) { return !lot_on(at) && is_blank(fdget(order_, po::parted, at)); };
-        for (u16 first = 1; by_ == Draws::receipt && is_whole(line) && first < line; ++first)
-            if (is_whole(first) && is_alike(first, line)) return first;
-        return line;
-    }
-
-    // Documents of which isn't kept what they drew: their orders tell what was answered then. Nobody is asked once more.
-    bool was_answered(u16 line, char given) const
-    {
-        const std::string own = std::to_string(document_) + "." + std::to_string(line_->seed.variety) + "." + given;
-        return back_ && document_ && CheckFlagString(fdget(order_, po::answered, line), own.c_str());
-    }
-
-    // All that has come of such seed, on whichever line.
-    i64 came_alike(u16 line) const
-    {
-        i64 all = 0;
-        for (u16 other = 1, last = lines(); other <= last; ++other)
-            if (is_alike(line, other)) all += came(other);
-        return all;
-    }
 
     // ---- Which lines
 
@@ -410,13 +319,12 @@ private:
         if (by_ == Draws::invoice) return true;
         const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
         if (const auto known = agreed_.find(line); known != agreed_.end()) return known->second;
-        if (was_answered(line, 'Y') || was_answered(line, 'N')) return was_answered(line, 'Y');
         if (by_ == Draws::receipt)
             return agreed_[line] =
                        agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" +
                               own + "{{a=,c=}} not found on order, but\xFE{{a0}}Specie {{c=blue}}" + kind(other) +
                               " (" + its + "){{a=,c=}} matches. Adjust it");
-        if (back_ ? open(line) >= ordered(line) : open(line) <= 0) return false;
+        if (open(line) <= 0) return false;
         return agreed_[line] = agrees(
                    "Attempting to match purchase order lines with purchase contract.\xFEInsufficient {{c=blue}}" + own +
                    "{{c=}} found on order, but\xFESpecie {{c=blue}}" + text_in(other, rec::variety::kind) + " (" + its +
@@ -440,19 +348,6 @@ private:
 
     // ---- How much
 
-    i64 room(u16 line, i64 wanted, const Turn& turn) const
-    {
-        if (wanted < 0) return wanted;
-        // A load may have come before the line was there: what never came of it doesn't go back.
-        if (back_ && by_ == Draws::receipt) return std::clamp<i64>(came_alike(line), 0, wanted);
-        if (turn.beyond) return wanted;
-        if (back_) return std::clamp<i64>(came(line), 0, wanted);
-        // More of a lot comes off the line from which it was parted.
-        const bool is_part = !is_blank(fdget(order_, po::parted, line));
-        if (by_ == Draws::order && !is_part) return open(line) ? wanted : 0;
-        return std::clamp<i64>(open(line), 0, wanted);
-    }
-
     // What was ordered in words counts as its bill does, which took it over: ten are ten bags, and no ten pounds.
     Measure measure_there(u16 line) const
     {
@@ -465,75 +360,30 @@ private:
         return counted(line_->seed, quantity, line_->measure, measure_there(line));
     }
 
-    // Of such seed, as a lot's own part or for any, with this one.
-    i64 loads() const
-    {
-        std::set<DMA> others;
-        for (u16 line = 1, last = lines(); line <= last; ++line)
-            if (is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety))
-                for (const auto& [document, quantity] : drawn_on(order_, line)) others.insert(document);
-        others.erase(document_);
-        return i64(others.size()) + loads_;
-    }
-
-    void follow_loads()
-    {
-        loads_ = 1;
-        loaded_ = 0;
-        for (const SeedDraw* const one : earlier_) {
-            if (one->seed.variety != line_->seed.variety) continue;
-            ++loads_;
-            const Measure &its = one->measure, &own = line_->measure;
-            if (its.unit == own.unit && its.package == own.package && its.counts_live == own.counts_live)
-                loaded_ += one->quantity;
-        }
-        earlier_.push_back(line_);
-    }
-
-    // All loads of a document are rounded as one.
-    i64 wanted_on(u16 line) const
-    {
-        const i64 before = back_ ? 0 : loaded_ + line_->quantity - rest_;
-        return in_measure_of(line, before + rest_) - in_measure_of(line, before);
-    }
-
     bool takes_all_open(u16 line) const
     {
-        if (back_ || !line_->seed.variety) return false;
         Measure there = measure_there(line);
         if (line_->measure.live) there.live = line_->measure.live;
-        return takes_all(line_->seed, open(line), there, rest_, line_->measure, loads());
+        return line_->seed.variety && takes_all(line_->seed, open(line), there, rest_, line_->measure, 1);
     }
 
     void take(u16 line, const Turn& turn)
     {
-        const i64 wanted = takes_all_open(line) ? open(line) : wanted_on(line), amount = room(line, wanted, turn);
+        const i64 wanted = takes_all_open(line) ? open(line) : in_measure_of(line, rest_),
+                  amount = turn.beyond || wanted < 0 ? wanted : std::clamp<i64>(open(line), 0, wanted);
         if (!wanted) return void(uncounted_ = line);
         if (!matched_) matched_ = line;
         if (!amount) return;
-        put_came(line, came(line) + (back_ ? -amount : amount));
-        if (!back_) keep_drawn(line, amount);
+        draw_on(line, amount, document_);
         taken_.push_back({line, amount});
-        result.changed = true;
         rest_ = left_of_load(rest_, amount, wanted);
-    }
-
-    // Corrected, a document stays on the lines that it had, whichever are open above them by now.
-    void take_former(int alike, const Turn& turn)
-    {
-        const DMA variety = former_.empty() ? 0 : master_of(dbcur_, line_->seed.variety);
-        for (const DrawResult::Place& one : former_) {
-            const u16 line = one.variety == variety ? line_numbered(order_, one.number) : u16(0);
-            if (line && likeness(order_, line, line_->seed, line_->measure) == alike) take_preferred(line, turn);
-        }
     }
 
     // Answers what refused the first line that was refused for its lot or date only.
     Fit scan(u16 first, const Turn& turn)
     {
         Fit refused = Fit::no;
-        for (const int alike : {2, 1, 0}) {  // the same seed may stand there under two names, or in two kinds of bags
-            if (!turn.named && !turn.other && !turn.beyond) take_former(alike, turn);
+        for (const int alike : {2, 1, 0})  // the same seed may stand there under two names, or in two kinds of bags
             for (u16 line = first, last = lines(); line <= last && rest_ && result.asks.empty(); ++line) {
                 if (likeness(order_, line, line_->seed, line_->measure) != alike) continue;
                 const Fit found = fit(line, turn);
@@ -542,54 +392,7 @@ private:
                 else if (refused == Fit::no)
                     refused = found;
             }
-        }
         return refused;
-    }
-
-    // ---- Receipts and invoices
-
-    void try_turn(Turn turn)
-    {
-        if (!rest_ || !result.asks.empty() || (back_ && turn.beyond && !turn.other)) return;
-        if (back_ && by_ == Draws::receipt && turn.other && matched_) return;  // the rest had come on no line
-        if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
-        const size_t before = taken_.size();
-        if (!back_ && !turn.named && !turn.other && !turn.beyond) take_left_behind(turn);
-        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(preferred_, turn);
-        scan(1, turn);
-        if (by_ != Draws::receipt || back_ || turn.beyond || taken_.size() == before) return;
-        turn.beyond = true;  // more came than was ordered of this
-        scan(1, turn);
-    }
-
-    // What went back has left a part whose price is another one than that of the rest. When it comes again, corrected or no
-    // longer void, it has that price: growers are paid by it.
-    void take_left_behind(const Turn& turn)
-    {
-        const std::string lot = std::to_string(line_->seed.lot);
-        for (u16 line = 2; line_->seed.lot && line <= lines() && rest_; ++line)
-            if (!lot_on(line) && text_in(order_, po::lot_given, line) == lot && fit(line, turn) == Fit::yes)
-                take(line, turn);
-    }
-
-    void give_lot(u16 line)
-    {
-        const Measure in = order_measure(order_, line);
-        if (in.counts_live) fdput(order_, po::pls_mark, line, live_mark);
-        if (!in.live) fdput(order_, po::pls_factor, line, "");  // that of a lot which has gone back
-        rlput(order_, po::lot, line, line_->seed.lot);
-        take_price_of_lot(line);
-    }
-
-    // Seed of one lot has one price, whichever truck has brought it.
-    void take_price_of_lot(u16 line)
-    {
-        for (u16 other = 1, last = lines(); by_ == Draws::receipt && other <= last; ++other) {
-            if (other == line || !is_alike(line, other)) continue;
-            for (const int field : {po::unit_cost, po::cost_text})
-                fdput(order_, field, line, text_in(order_, field, other).c_str());
-            return;
-        }
     }
 
     // What was parted from the preferred line for the same lot comes before it.
@@ -597,11 +400,23 @@ private:
     {
         u16 end = first;
         while (!is_blank(fdget(order_, po::parted, u16(end + 1)))) ++end;
-        for (u16 line = end; line >= first && rest_; --line) {
-            const bool is_part = line > first;
-            if (is_part && rlget(order_, po::lot, line) != line_->seed.lot) continue;
-            if (fit(line, turn) == Fit::yes) take(line, turn);
-        }
+        for (u16 line = end; line >= first && rest_; --line)
+            if ((line == first || rlget(order_, po::lot, line) == line_->seed.lot) && fit(line, turn) == Fit::yes)
+                take(line, turn);
+    }
+
+    // ---- Receipts and invoices
+
+    void try_turn(Turn turn)
+    {
+        if (!rest_ || !result.asks.empty()) return;
+        if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
+        const size_t before = taken_.size();
+        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(preferred_, turn);
+        scan(1, turn);
+        if (by_ != Draws::receipt || turn.beyond || taken_.size() == before) return;
+        turn.beyond = true;  // more came than was ordered of this
+        scan(1, turn);
     }
 
     // ---- Orders
@@ -611,11 +426,9 @@ private:
         Turn turn;
         for (const bool beyond : {false, true}) {
             if (beyond) {
-                const auto is_too_much = [this](const Taken& one) { return beyond_all_alike(one.line) > 0; };
-                if (back_ || !result.asks.empty() || (rest_ <= 0 && std::ranges::none_of(taken_, is_too_much))) return;
+                if (!result.asks.empty() || rest_ <= 0) return;
                 if (!uncounted_ || matched_)
                     tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
-                if (rest_ <= 0) return;
                 turn.beyond = true;
             }
             do {
@@ -651,19 +464,6 @@ private:
 
     // ---- What came beyond the order
 
-    void give_back_beyond()
-    {
-        for (const Turn& turn : of_invoices)
-            for (u16 line = 1, last = lines(); line <= last && rest_ > 0; ++line) {
-                const i64 there = beyond(line);
-                if (there <= 0 || fit(line, turn) != Fit::yes) continue;
-                const i64 wanted = in_measure_of(line, rest_), amount = std::min(there, wanted);
-                put_beyond(line, there - amount);
-                result.changed = true;
-                rest_ = left_of_load(rest_, amount, wanted);
-            }
-    }
-
     void keep_beyond()
     {
         if (uncounted_ && !matched_ && rest_ > 0)
@@ -676,73 +476,32 @@ private:
             seed = text_in(variety_, rec::variety::kind) + ", " + text_in(variety_, rec::variety::name) +
                    (lot_ ? " (Lot: " + text_in(lot_, rec::lot::number) + ")" : "");
         if (!matched_) return tell(seed + "\rnot found on order " + number);
-        const u16 whole = whole_of(order_, matched_);  // on which more is ordered
-        const u16 line = fit(whole, {}) == Fit::yes ? whole : matched_;
-        const i64 more = in_measure_of(line, rest_);
-        put_beyond(line, beyond(line) + more);
-        keep_drawn(line, more);
-        result.changed = true;
+        const u16 line = whole_of(order_, matched_);  // on which more is ordered
+        draw_on(line, in_measure_of(line, rest_), document_);
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
 
-    // Something is open again of a line that got a lot since that took the last of it: it is for any lot again. So it
-    // is when nobody's seed stands there any more. What was parted for a lot goes back when nothing has come of it.
-    void take_lots_back()
-    {
-        std::ranges::sort(taken_, std::greater(), &Taken::line);
-        for (const auto& [line, amount] : taken_) {
-            const std::string given = text_in(order_, po::lot_given, line);
-            const bool is_its_lot = !line_ || std::to_string(line_->seed.lot) == given;
-            const bool is_free = open(line) >= ordered(line) || (!line_ && drawn_on(order_, line).empty());
-            if (!given.empty() && (is_free || (open(line) > 0 && is_its_lot))) {
-                if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
-                const bool keeps_price = by_ != Draws::order && !is_blank(fdget(order_, po::parted, line));
-                if (!keeps_price) fdput(order_, po::lot_given, line, "");
-            }
-            const bool is_shared = open(line) > 0 && came(line) > 0;  // with what had come beyond other lines
-            if (is_shared && !is_blank(fdget(order_, po::parted, line))) rlput(order_, po::lot, line, 0);
-        }
-        taken_.clear();
-        for (u16 line = lines(); line > 1; --line)
-            if (open(line) >= ordered(line) && !is_blank(fdget(order_, po::parted, line))) join(line);
-    }
-
-    void join(u16 line)
-    {
-        u16 whole = u16(line - 1);
-        while (whole > 1 && lot_on(whole) && !is_blank(fdget(order_, po::parted, whole))) --whole;
-        const auto is_same = [&](int field) {  // its lot says how much of it is alive
-            if (field == po::pls_mark)
-                return order_measure(order_, line).counts_live == order_measure(order_, whole).counts_live;
-            if (field == po::line_ship_date) return ships_on(order_, line, text_in(order_, field, whole));
-            return field == po::pls_factor || field == po::changed_on ||
-                   text_in(order_, field, line) == text_in(order_, field, whole);
-        };
-        const bool is_its_seed =
-            is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
-            text_in(order_, po::parted, line) == for_other_variety ||
-            (line_ && rlget(order_, po::variety, line) == line_->seed.variety && was_answered(whole, 'Y'));
-        if (!is_its_seed || (lot_on(whole) && is_blank(fdget(order_, po::lot_given, whole)))) return;
-        // Another lot has used that up since, or the rest has another price: this is for any lot on its own.
-        if (lot_on(whole) || !std::ranges::all_of(parts_fields, is_same)) {
-            fdput(order_, po::parted, line, "1");
-            rlput(order_, po::variety, line, rlget(order_, po::variety, whole));
-            if (const DMA lot = lot_on(line); lot && by_ != Draws::order)
-                fdput(order_, po::lot_given, line, std::to_string(lot).c_str());  // whose price it has
-            return rlput(order_, po::lot, line, 0);
-        }
-        const i64 all_came = came(whole) + came(line);
-        fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
-        put_came(whole, all_came);
-        add_drawn(order_, whole, drawn_on(order_, line));
-        for (int field = first_field; field <= last_field; ++field)
-            if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
-                fddel(order_, field, line);
-        for (const u16 relation : columns)
-            if (rllin(order_, relation) >= line) rldel(order_, relation, line);
-    }
-
     // ---- A line without lot gets the one that came
+
+    void give_lot(u16 line)
+    {
+        const Measure in = order_measure(order_, line);
+        if (in.counts_live) fdput(order_, po::pls_mark, line, live_mark);
+        if (!in.live) fdput(order_, po::pls_factor, line, "");  // that of a lot which has gone back
+        rlput(order_, po::lot, line, line_->seed.lot);
+        take_price_of_lot(line);
+    }
+
+    // Seed of one lot has one price, whichever truck has brought it.
+    void take_price_of_lot(u16 line)
+    {
+        for (u16 other = 1, last = lines(); by_ == Draws::receipt && other <= last; ++other) {
+            if (other == line || lot_on(other) != lot_on(line) || !is_same_in(po::unit, line, other)) continue;
+            for (const int field : {po::unit_cost, po::cost_text})
+                fdput(order_, field, line, text_in(order_, field, other).c_str());
+            return;
+        }
+    }
 
     void part()
     {
@@ -754,14 +513,11 @@ private:
         if (lot_on(line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
         // An invoice may bring something else on the line that it names: that has no such lot.
         const bool is_its_seed = is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety);
-        if (!is_its_seed && (open(line) <= 0 || !is_same_kind(line))) return;
+        if (!is_its_seed && (open(line) <= 0 || by_ == Draws::invoice)) return;
         if (open(line) <= 0) {
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
             return give_lot(line);
         }
-        const i64 parted = std::min(amount, ordered(line));  // more may be open than was ordered
-        if (parted <= 0) return;
-        fdput(order_, po::ordered, line, quantity_text(ordered(line) - parted).c_str());
         const u16 own = u16(line + 1);
         make_room(own);
         for (const int field : parts_fields)
@@ -769,21 +525,36 @@ private:
                 fdput(order_, field, own, text.c_str());
         for (const u16 relation : parts_links)
             if (const DMA link = rlget(order_, relation, line)) rlput(order_, relation, own, link);
-        fdput(order_, po::ordered, own, quantity_text(parted).c_str());
-        fdput(order_, po::open_quantity, own, "0");
-        fdput(order_, po::parted, own, is_its_seed ? "1" : for_other_variety);
-        keep_drawn(line, -parted);
-        keep_drawn(own, parted);
+        draw_on(line, -amount, document_);
+        order_more(line, -amount);
+        fdput(order_, po::ordered, own, quantity_text(amount).c_str());
+        fdput(order_, po::open_quantity, own, quantity_text(amount).c_str());
+        fdput(order_, po::parted, own, "1");
+        draw_on(own, amount, document_);
         rlput(order_, po::variety, own, line_->seed.variety);
         give_lot(own);
     }
-    void make_room(u16 line)
+
+    template <class Use>
+    static void each_column(Use use)  // of its lines
     {
         for (int field = first_field; field <= last_field; ++field)
-            if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
-                fdaddb(order_, field, line);
-        for (const u16 relation : columns)
-            if (rllin(order_, relation) >= line) rladdb(order_, relation, line, 0);
+            if (std::ranges::find(headings, field) == std::end(headings)) use(field, false);
+        for (const u16 relation : columns) use(relation, true);
+    }
+    void make_room(u16 line)
+    {
+        each_column([&](int at, bool is_link) {
+            if (is_link ? rllin(order_, u16(at)) >= line : fdlin(order_, at) >= line)
+                is_link ? void(rladdb(order_, u16(at), line, 0)) : void(fdaddb(order_, at, line));
+        });
+    }
+    void drop(u16 line)
+    {
+        each_column([&](int at, bool is_link) {
+            if (is_link ? rllin(order_, u16(at)) >= line : fdlin(order_, at) >= line)
+                is_link ? void(rldel(order_, u16(at), line)) : void(fddel(order_, at, line));
+        });
     }
 
     // ---- Whether anything is still to come
@@ -797,7 +568,8 @@ private:
                 continue;  // given up, or empty
             const bool counts = by_ == Draws::order || !has_seed || rlget(order_, po::variety, line) ||
                                 (by_ == Draws::receipt && !is_blank(fdget(order_, po::open_quantity, line)));
-            if (counts && (open(line) > 0 || (by_ == Draws::receipt && beyond(line)))) return false;
+            const bool is_beyond = by_ == Draws::receipt && !is_blank(fdget(order_, po::beyond, line));
+            if (counts && (open(line) > 0 || is_beyond)) return false;
         }
         return true;
     }
@@ -809,38 +581,18 @@ private:
     MMD* const order_;
     const u16 dbcur_;
     const Draws by_;
-    const bool back_;
     const std::string& answers_;
     const DMA document_;
-    const std::span<const DrawResult::Place> former_;
     size_t asked_ = 0;
     const SeedDraw* line_ = nullptr;
     Record variety_, lot_;
     i64 rest_ = 0;
-    std::vector<const SeedDraw*> earlier_;  // lines of the document
-    i64 loads_ = 0, loaded_ = 0;            // of this variety, with this one; and what came before it in its measure
     u16 preferred_ = 0, matched_ = 0, uncounted_ = 0;
     Fit refused_ = Fit::no;
+    bool gave_back_ = false;
     std::vector<Taken> taken_;
     std::map<u16, bool> agreed_;  // lines of another variety that the clerk was asked about
 };
-
-DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool back,
-                  bool may_close, DMA document, std::span<const DrawResult::Place> former = {})
-{
-    Drawing drawing(order, by, back, answers, document, former);
-    const bool was_kept = back && drawing.give_back_kept();
-    if (by == Draws::receipt && !back) drawing.settle();
-    // What came last goes back first: it finds the lots of the order as it had met them.
-    for (size_t i = 0; i < lines.size() && !was_kept; ++i) {
-        drawing.add(lines[back ? lines.size() - 1 - i : i]);
-        if (!drawing.result.asks.empty()) return drawing.result;
-    }
-    drawing.place_beyond();
-    if (!back && !lines.empty()) drawing.keep_document();
-    drawing.close(may_close);
-    return drawing.result;
-}
 
 }  // namespace
 
@@ -854,21 +606,29 @@ bool SeedDraw::operator==(const SeedDraw& other) const
 }
 
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool may_close,
-                DMA document, std::span<const DrawResult::Place> former)
+                DMA document)
 {
-    return change(order, by, lines, answers, false, may_close, document, former);
-}
-
-DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, DMA document)
-{
-    return change(order, by, lines, answers, true, false, document);
+    Drawing drawing(order, by, answers, document);
+    drawing.give_back();
+    std::set<DMA> lots;
+    for (const SeedDraw& line : lines) lots.insert(line.seed.lot);
+    drawing.free_lots(lots);
+    for (const SeedDraw& line : lines) {
+        drawing.add(line);
+        if (!drawing.result.asks.empty()) return drawing.result;
+    }
+    if (document) drawing.keep_document(!lines.empty());
+    drawing.place_beyond();
+    drawing.free_lots();
+    drawing.close(may_close, !lines.empty() || by == Draws::invoice);
+    return drawing.result;
 }
 
 u16 line_drawn_on(MMD* order, Draws by, const SeedDraw& line)
 {
     const Record copy = copy_of(order);
     const std::string no_answers;
-    Drawing drawing(copy, by, false, no_answers, 0);
+    Drawing drawing(copy, by, no_answers, 0);
     drawing.add(line);
     return drawing.begun_on();
 }
@@ -985,7 +745,6 @@ void move_lot(MMD* order, DMA lot, DMA variety)
             continue;
         }
         rlput(order, po::variety, line, variety);
-        if (!is_blank(fdget(order, po::parted, line))) fdput(order, po::parted, line, for_other_variety);
     }
 }
 
@@ -1101,7 +860,7 @@ static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
                   open = quantity_in(fdget(order, po::open_quantity, line));
         const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
-        DrawnBy kept = drawn_on(order, line);
+        trade::DrawnBy kept = drawn_on(order, line);
         i64 too_many = 0;
         for (auto& [document, quantity] : kept) too_many += quantity = as_now(quantity);
         // Who says that less has come says so of the documents, too: it doesn't go back once more with them.
@@ -1137,7 +896,11 @@ static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places
     for (u16 was = 1, last = fdlin(before, po::parted); was <= last; ++was) {
         if (is_blank(fdget(before, po::parted, was)) || std::ranges::count(places, was)) continue;
         const auto now = std::ranges::find(places, whole_of(before, was));
-        if (now != places.end()) add_drawn(order, u16(now - places.begin() + 1), drawn_on(before, was));
+        if (now == places.end()) continue;
+        const u16 whole = u16(now - places.begin() + 1);
+        trade::DrawnBy drawn = drawn_on(order, whole);
+        for (const auto& [document, quantity] : drawn_on(before, was)) drawn[document] += quantity;
+        put_drawn(order, whole, drawn);
     }
 }
 

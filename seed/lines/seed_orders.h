@@ -24,19 +24,12 @@ struct DrawResult {
     std::string asks, tells;  // the first question without an answer: species, or closed; what went beyond
     bool closed = false, changed = false;
     bool stays_closed = false;  // to growers, though something is open
-    struct Place {
-        u16 number;  // of the line
-        DMA variety;
-    };
-    std::vector<Place> given_back_to;
 };
-// answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about. The order keeps what
-// the document drew, which is what it gives back; of others nobody knows, and their lines are looked for again.
-// may_close: false where the document that draws never closes an order. former: lines that it had, when it is corrected.
+// The order keeps how much a document has of each line. That goes back first, and its lines as they are now take the place:
+// none gives all of it back. answers: "Y" or "N" to each question, in their order; each line of another variety is asked
+// about. may_close: false where the document that draws never closes an order.
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
-                bool may_close = true, DMA document = 0, std::span<const DrawResult::Place> former = {});
-DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
-                     DMA document = 0);
+                bool may_close = true, DMA document = 0);
 bool found_nothing(MMD* order, DMA document);  // of what it brought
 // On which line one that draws would begin; 0: on none, or only if the clerk agrees.
 u16 line_drawn_on(MMD* order, Draws by, const SeedDraw& line);

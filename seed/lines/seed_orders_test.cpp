@@ -60,11 +60,12 @@ protected:
     {
         return {{variety, of_lot}, quantity * 10000, {'L', ""}, "ALFALFA", "", line};
     }
-    DrawResult draws(Draws by, SeedDraw line, const char* answers = "") { return draw(order, by, {&line, 1}, answers); }
-    DrawResult gives(Draws by, SeedDraw line, const char* answers = "")
+    // Each with a document of its own, by its number.
+    DrawResult draws(Draws by, const SeedDraw& line, const char* answers = "")
     {
-        return give_back(order, by, {&line, 1}, answers);
+        return draw(order, by, {&line, 1}, answers, true, ++documents);
     }
+    DrawResult goes(Draws by, DMA document) { return draw(order, by, {}, "", true, document); }
     std::string lines() const  // ordered/open and lot
     {
         std::string text;
@@ -85,7 +86,7 @@ protected:
         rcwrt(db, company);
     }
 
-    DMA alfalfa = 0, other = 0, lot = 0, second_lot = 0;
+    DMA alfalfa = 0, other = 0, lot = 0, second_lot = 0, documents = 0;
     Record order;
 };
 
@@ -95,25 +96,11 @@ TEST_F(Contract, MoreThanIsOpenCameBeyondTheFirstLineOfItsSeed)
     add_line(alfalfa, 0, "800", "800");
     draws(Draws::receipt, of(alfalfa, 0, 1000));
     EXPECT_EQ(lines(), "600/0 800/400");
-    gives(Draws::receipt, of(alfalfa, 0, 1000));
-    EXPECT_EQ(lines(), "600/1000 800/400");
-    fdput(order, po::open_quantity, 1, "600");
-    fdput(order, po::open_quantity, 2, "800");
+    goes(Draws::receipt, 1);
+    EXPECT_EQ(lines(), "600/600 800/800");
     draws(Draws::receipt, of(alfalfa, lot, 2000));
     EXPECT_EQ(lines(), "600/0 800/0");
     EXPECT_EQ(text(order, po::beyond, 1), "600");
-}
-
-TEST_F(Contract, NothingIsAgreedForLessThanNoneWhenSeedComesAnew)
-{
-    set("SPLITPOLINE=Y");
-    add_line(alfalfa, 0, "600", "600");
-    add_line(alfalfa, 0, "800", "800");
-    draws(Draws::receipt, of(alfalfa, 0, 1000));
-    gives(Draws::receipt, of(alfalfa, 0, 1000));
-    EXPECT_EQ(lines(), "600/1000 800/400");
-    draws(Draws::receipt, of(alfalfa, lot, 900));
-    EXPECT_EQ(lines(), "600/0a 800/500");
 }
 
 // Seeds are ordered by the thousand, and nobody has said how many are in a pound.
@@ -134,7 +121,7 @@ TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
     set("SPLITPOLINE=Y");
     for (const int pounds : {300, 1000}) {
         draws(Draws::receipt, of(alfalfa, lot, pounds));
-        gives(Draws::receipt, of(alfalfa, lot, pounds));
+        goes(Draws::receipt, documents);
         EXPECT_EQ(text(order, po::ordered, 1) + " " + text(order, po::open_quantity, 1), "1000 1000");
         EXPECT_EQ(rllin(order, po::variety), 1);
         EXPECT_FALSE(rlget(order, po::lot, 1)) << "the same seed may come as another lot";
@@ -150,7 +137,7 @@ TEST_F(Contract, ALotThatCameWhenAllWasFilledStandsForTheOneThatGoes)
     draw(order, Draws::receipt, {&first, 1}, "", true, 800);
     draw(order, Draws::receipt, {&second, 1}, "", true, 808);
     EXPECT_EQ(lines(), "1000/0a closed");
-    give_back(order, Draws::receipt, {&first, 1}, "", 800);
+    goes(Draws::receipt, 800);
     EXPECT_EQ(lines(), "1000/800 closed");
 }
 
@@ -167,7 +154,6 @@ TEST_F(Contract, WhatIsOpenFollowsFromWhatCameInWhateverOrder)
         std::string story;
         for (int step = 0; step < 12; ++step) {
             const DMA document = 800 + 8 * (dice() % 4);
-            if (came.contains(document)) give_back(order, by, came[document], "", document);
             came[document].clear();
             for (const DMA its : {lot, second_lot})
                 if (const i64 quantity = dice() % 8 * 10) came[document].push_back(of(alfalfa, its, quantity, 1));
@@ -190,7 +176,7 @@ TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
     for (const u16 line : {1, 2}) fdput(order, po::line_codes, line, line == 2 ? "X" : "");
     draws(Draws::receipt, of(alfalfa, lot, 300));
     EXPECT_EQ(lines(), "1000/700 50/50");
-    gives(Draws::receipt, of(alfalfa, lot, 300));
+    goes(Draws::receipt, 1);
     set("SPLITPOLINE=Y");
     draws(Draws::receipt, of(alfalfa, lot, 300));
     EXPECT_EQ(lines(), "700/700 300/0a 50/50");
@@ -201,8 +187,8 @@ TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
     draws(Draws::receipt, of(alfalfa, second_lot, 700));
     EXPECT_EQ(lines(), "700/0b 300/0a 50/50");
     EXPECT_TRUE(draws(Draws::receipt, of(other, 0, 50)).closed);
-    gives(Draws::receipt, of(alfalfa, lot, 300));
-    EXPECT_EQ(lines(), "700/0b 300/300 50/0 closed");
+    goes(Draws::receipt, 2);
+    EXPECT_EQ(lines(), "1000/300 50/0 closed");
 }
 
 TEST_F(Contract, AnotherVarietyOfTheKindIsAskedAbout)
@@ -213,8 +199,7 @@ TEST_F(Contract, AnotherVarietyOfTheKindIsAskedAbout)
     EXPECT_FALSE(draws(Draws::receipt, of(alfalfa, 0, 100), "N").changed);
     EXPECT_TRUE(draws(Draws::receipt, of(alfalfa, 0, 100), "Y").changed);
     EXPECT_EQ(lines(), "500/400");
-    EXPECT_FALSE(gives(Draws::receipt, of(alfalfa, 0, 100)).asks.empty());
-    gives(Draws::receipt, of(alfalfa, 0, 100), "Y");
+    EXPECT_EQ(goes(Draws::receipt, documents).asks, "");
     EXPECT_EQ(lines(), "500/500");
 }
 
@@ -227,10 +212,8 @@ TEST_F(Contract, InvoicesKeepWhatCameBeyondTheOrder)
     const DrawResult result = draws(Draws::invoice, of(alfalfa, lot, 1000));
     EXPECT_EQ(result.tells, "Quantity of Alfalfa, RANGER (Lot: A1)\ron invoice greater than on order C7");
     EXPECT_EQ(lines(), "600/0 800/0 closed");
-    gives(Draws::invoice, of(alfalfa, lot, 150));
-    EXPECT_EQ(lines(), "600/50 800/0 closed");
-    EXPECT_EQ(draws(Draws::invoice, of(alfalfa, lot, 20)).asks, reopens_orders);
-    EXPECT_EQ(lines(), "600/30 800/0 closed");
+    EXPECT_EQ(goes(Draws::invoice, 1).asks, reopens_orders);
+    EXPECT_EQ(lines(), "600/0 800/400 closed");
     draws(Draws::invoice, of(alfalfa, lot, 10), "Y");
     EXPECT_EQ(text(order, po::codes), "3");
 }
@@ -251,8 +234,7 @@ TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
     EXPECT_EQ(lines(), "100/0 closed");
     EXPECT_EQ(draws(Draws::order, of(alfalfa, 0, 5, 1)).tells, "Quantity of ALF100 on order greater than contract");
     EXPECT_EQ(lines(), "100/0 closed");
-    gives(Draws::order, of(alfalfa, 0, 5, 1));
-    gives(Draws::order, of(alfalfa, 0, 100, 1));
+    for (const DMA document : {2, 1}) goes(Draws::order, document);
     EXPECT_EQ(lines(), "100/100");
     EXPECT_EQ(text(order, po::codes), "3");
     const SeedDraw all = of(alfalfa, 0, 100, 1);
@@ -270,11 +252,7 @@ TEST_F(Contract, AnOrderOfALotPartsItFromTheContractUntilItGoes)
     draws(Draws::order, of(alfalfa, lot, 300, 1));
     draws(Draws::order, of(other, 0, 10, 2));
     EXPECT_EQ(lines(), "700/700 300/0a 50/40");
-    gives(Draws::order, of(alfalfa, lot, 300, 1));
-    EXPECT_EQ(lines(), "1000/1000 50/40");
-    draws(Draws::order, of(alfalfa, lot, 250, 1));
-    EXPECT_EQ(lines(), "750/750 250/0a 50/40");
-    gives(Draws::order, of(alfalfa, lot, 5000, 1));  // no more than was ordered
+    goes(Draws::order, 1);
     EXPECT_EQ(lines(), "1000/1000 50/40");
 }
 
@@ -300,29 +278,12 @@ TEST_F(Contract, WhatWasAnsweredAboutAnotherVarietyHoldsWhenItGoesBack)
         draw(order, by, wanted, "NN", true, first);
         draw(order, by, wanted, "YY", true, second);
         EXPECT_EQ(lines(), "500/250");
-        EXPECT_EQ(give_back(order, by, wanted, "", first).asks, "");
+        EXPECT_EQ(goes(by, first).asks, "");
         EXPECT_EQ(lines(), "500/250");
-        EXPECT_EQ(give_back(order, by, wanted, "", second).asks, "");
+        EXPECT_EQ(goes(by, second).asks, "");
         EXPECT_EQ(lines(), "500/400");
         EXPECT_EQ(text(order, po::drawn, 1), "");
     }
-}
-
-// Of documents of December 2026 only the answers were kept, and what came stands on the lines alone.
-TEST_F(Contract, WhatEarlierDocumentsDrewGoesBackByWhatWasAnsweredThen)
-{
-    constexpr DMA refused = 800, agreed = 8008;
-    const SeedDraw load = of(alfalfa, 0, 100);
-    add_line(other, 0, "500", "400");
-    const std::string seed = "." + std::to_string(alfalfa) + ".";
-    fdput(order, po::answered, 1, (std::to_string(refused) + seed + "N," + std::to_string(agreed) + seed + "Y").c_str());
-    EXPECT_EQ(give_back(order, Draws::receipt, {&load, 1}, "", refused).asks, "");
-    EXPECT_EQ(lines(), "500/400");
-    EXPECT_EQ(give_back(order, Draws::receipt, {&load, 1}, "", agreed).asks, "");
-    EXPECT_EQ(lines(), "500/500");
-    add_line(alfalfa, 0, "1000", "1000");  // there was none yet when it came
-    give_back(order, Draws::receipt, {&load, 1}, "", 816);
-    EXPECT_EQ(lines(), "500/500 1000/1000");
 }
 
 // It had been for any lot, until the first one filled it.
@@ -339,10 +300,10 @@ TEST_F(Contract, WhatFoundNoLineGivesNothingBackToALaterOne)
     add_line(alfalfa, second_lot, "500", "500");
     draws_as(816, second);
     EXPECT_EQ(lines(), "1000/0a 500/200b closed");
-    give_back(order, Draws::receipt, {&second, 1}, "", 808);
+    goes(Draws::receipt, 808);
     EXPECT_EQ(lines(), "1000/0a 500/200b closed");
-    give_back(order, Draws::receipt, {&second, 1}, "", 816);
-    give_back(order, Draws::receipt, {&first, 1}, "", 800);
+    goes(Draws::receipt, 816);
+    goes(Draws::receipt, 800);
     EXPECT_EQ(lines(), "1000/1000 500/500b closed");
 }
 
@@ -355,9 +316,9 @@ TEST_F(Contract, NoMoreIsOpenThanWasOrderedWhenAllHasGoneBack)
     const SeedDraw first = of(alfalfa, lot, 1000), second = of(alfalfa, 0, 1300);
     draw(order, Draws::receipt, {&first, 1}, "", true, 800);
     draw(order, Draws::receipt, {&second, 1}, "", true, 808);
-    give_back(order, Draws::receipt, {&first, 1}, "", 800);
-    give_back(order, Draws::receipt, {&second, 1}, "", 808);
-    EXPECT_EQ(lines(), "600/1400 800/0");
+    goes(Draws::receipt, 800);
+    goes(Draws::receipt, 808);
+    EXPECT_EQ(lines(), "600/600 800/800");
 }
 
 // The second line was full already when more came beyond it as a lot.
@@ -371,15 +332,15 @@ TEST_F(Contract, ALotThatCameBeyondALineLeavesItWhenItGoes)
     const auto draws_as = [&](DMA document) {
         draw(order, Draws::receipt, {&loads[document - 1], 1}, "", true, document);
     };
-    const auto goes = [&](DMA document) { give_back(order, Draws::receipt, {&loads[document - 1], 1}, "", document); };
+    const auto void_one = [&](DMA document) { goes(Draws::receipt, document); };
     draws_as(1);
     draws_as(2);
-    goes(1);
+    void_one(1);
     draws_as(3);
     draws_as(4);
     EXPECT_EQ(lines(), "100/0a 200/0b closed");
-    for (const DMA document : {4, 3, 2}) goes(document);
-    EXPECT_EQ(lines(), "100/300 200/0 closed");
+    for (const DMA document : {4, 3, 2}) void_one(document);
+    EXPECT_EQ(lines(), "100/100 200/200 closed");
 }
 
 TEST_F(Contract, WhatCameGoesBackToALineWhoseVarietyWasCorrected)
@@ -392,7 +353,7 @@ TEST_F(Contract, WhatCameGoesBackToALineWhoseVarietyWasCorrected)
     follow_lines(before, order, {1}, [](int number, bool is_link) {
         return is_link ? number == po::variety || number == po::lot : number <= po::open_quantity;
     });
-    give_back(order, Draws::order, {&ordered, 1}, "", 800);
+    goes(Draws::order, 800);
     EXPECT_EQ(lines(), "1000/1000");
 }
 
@@ -404,7 +365,7 @@ TEST_F(Contract, AHarvestOfLoadsGoesBackLoadByLoad)
     constexpr DMA loads = 2000;
     for (DMA at = first; at < first + loads; ++at) draw(order, Draws::receipt, {&load, 1}, "", true, at);
     EXPECT_EQ(lines(), "9000000/1000000");
-    for (DMA at = first; at < first + loads; ++at) give_back(order, Draws::receipt, {&load, 1}, "", at);
+    for (DMA at = first; at < first + loads; ++at) goes(Draws::receipt, at);
     EXPECT_EQ(lines(), "9000000/9000000");
     EXPECT_EQ(text(order, po::drawn, 1) + text(order, po::drawers), "");
 }
@@ -435,7 +396,6 @@ TEST_F(Contract, LoadsThatAreAllOfItLeaveNothingOpen)
             const auto comes = [&](DMA document) {
                 EXPECT_EQ(draw(order, by, loads_of(document), "", true, document).tells, "") << document;
             };
-            const auto goes = [&](DMA document) { give_back(order, by, loads_of(document), "", document); };
             const std::string ordered = std::string(c.bushels) + "/";
             for (DMA document = 1; document <= c.pounds.size(); ++document) {
                 EXPECT_EQ(lines().find("closed"), std::string::npos) << document;
@@ -443,12 +403,12 @@ TEST_F(Contract, LoadsThatAreAllOfItLeaveNothingOpen)
             }
             EXPECT_EQ(lines(), ordered + "0 closed");
             for (const DMA document : {1, 3, 2}) {
-                goes(document);
+                goes(by, document);
                 EXPECT_NE(text(order, po::open_quantity, 1), "0");
                 comes(document);
                 EXPECT_EQ(text(order, po::open_quantity, 1) + text(order, po::beyond, 1), "0");
             }
-            for (DMA document = 1; document <= c.pounds.size(); ++document) goes(document);
+            for (DMA document = 1; document <= c.pounds.size(); ++document) goes(by, document);
             EXPECT_EQ(text(order, po::open_quantity, 1) + text(order, po::beyond, 1), c.bushels);
         }
     // What is counted alike is exactly so much, however little.

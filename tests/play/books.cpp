@@ -138,6 +138,7 @@ static int marks_in(const std::string& record, int slot)
         {{rec::gj::file, rec::gj::status + 1}, again},
         {{rec::process::file, rec::process::status + 1}, again},
         {{rec::process::file, rec::process::came_as}, all},
+        {{rec::so::file, rec::item_so::drawn}, all},
         {{rec::po::file, rec::seed_po::drawn}, all},
         {{rec::po::file, rec::seed_po::drawers}, all}};
     const auto found = marks.find({std::atoi(record.c_str()), slot});
