@@ -302,13 +302,6 @@ void cut(i64 amount, const std::vector<Weight>& weights, Take take, i64 before =
     }
 }
 
-std::vector<Weight> weights_in(const FundShares& shares)
-{
-    std::vector<Weight> weights;
-    for (const auto& [fund, amount] : shares) weights.push_back({fund, amount});
-    return weights;
-}
-
 // Freight is paid for what comes, not for what goes back beside it.
 std::vector<Weight> carried(std::vector<Weight> lines, i64 freight)
 {
@@ -343,19 +336,6 @@ struct Shares {
 
 }  // namespace
 
-FundShares share_out(i64 amount, const FundShares& funds, i64 before)
-{
-    FundShares shares;
-    i64 of_none = amount;
-    const auto take = [&](DMA fund, i64 part) {
-        shares[fund] += part;
-        of_none -= part;
-    };
-    cut(amount, weights_in(funds), take, before);
-    shares[0] += of_none;
-    return shares;
-}
-
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
 {
     if (m.block.IsFundAccounting) add_fund_lines(m.dbcur, map, lines, cash);
@@ -372,13 +352,12 @@ void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& l
             moves.add(line.discount_account.gl, fund, loose_discount);
             continue;
         }
-        const bool is_shared = !line.shares.empty();
-        const std::vector<Weight> weights = is_shared ? weights_in(line.shares) : weights_of(dbcur, line);
+        const std::vector<Weight> weights = weights_of(dbcur, line);
         const auto pay = [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             moves.add(line.account.gl, fund, part);
         };
-        cut(line.amount, weights, pay, is_shared ? 0 : line.before);
+        cut(line.amount, weights, pay, line.before);
         cut(line.discount, weights, [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             if (loose_discount) moves.add(line.discount_account.gl, fund, part);

@@ -200,8 +200,7 @@ struct FundedLine {
     DMA document;
     // Where each vendor has entries of his own, those of the name that is paid, and their lines that say what he is owed.
     std::vector<std::pair<DMA, u16>> owed = {};
-    i64 before = 0;          // what others have paid of that
-    FundShares shares = {};  // where loads of several funds are paid one by one; empty: as they share in all of it
+    i64 before = 0;  // what others have paid of that
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
@@ -209,8 +208,6 @@ void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& l
 
 bool keeps_funds(MMD* company);
 FundShares funds_owing(MMD* entry, u16 total);
-// A part of what they share in, to the cent together with what was shared out of it before.
-FundShares share_out(i64 amount, const FundShares& funds, i64 before);
 // A payment took its money from the funds by their shares of that day, and by those they must still owe what it paid.
 bool refuses_other_funds(const Posted& m, const FundShares& paid_by, const FundShares& now);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.

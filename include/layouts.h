@@ -29,7 +29,7 @@ struct DocumentSlots {  // 0 = it keeps none
     // Of hay
     bool owes_parts;        // each vendor and trucker on it has an entry, and is paid for that alone
     bool on_vendors_terms;  // whoever is paid has agreed on a discount of his own
-    int line_paid, paid_by, ticket;  // of sales that are paid line by line
+    int line_paid, ticket;  // of sales that are paid line by line
     u16 stack;
 };
 

@@ -197,7 +197,7 @@ bool Check::take_back(Fate fate)
         goods = std::move(lines);
     else if (!take_back_all(lines) || !make_due_again(*this, fate))
         return false;
-    return take_back_payments(*this, payments());
+    return take_back_payments(*this, payments(), fate);
 }
 
 bool Check::objects(Fate fate)

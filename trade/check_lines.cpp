@@ -1,5 +1,5 @@
-// The lines of a check: their money, and the invoices they pay.
-#include <cmath>
+// The lines of a check: their money, and the invoices they pay. What somebody has typed of a line stays, also when another
+// invoice is named there; the rest follows from the invoice.
 #include "checks.h"
 #include "../document/proposals.h"
 #include "vendors.h"
@@ -18,11 +18,9 @@ namespace
 // ---- Money
 
 // Terms discounts leave freight out.
-i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
+i64 freight_of(const Posted& m, const Invoice& invoice)
 {
-    if (!invoice || !invoice.purchase) return 0;
-    if (invoice.is_memo()) return -undiscounted_credit(m, payments(), invoice);
-    return left_undiscounted(m, payments(), invoice, invoice.freight(), percent);
+    return invoice && invoice.purchase ? left_undiscounted(m, payments(), invoice, invoice.freight()) : 0;
 }
 
 // Whoever types the next bill goes on: only this one's money is explained.
@@ -35,33 +33,20 @@ void tell_freight(i64 freight)
     message(MSGF_TIMED | MSGF_NOTE, text);
 }
 
-// Of what was typed before the bills above were named, as long as nobody says what else it is for.
-bool is_rest(u16 line)
-{
-    const Prompts& p = Check::started()->pmt;
-    const bool is_his = was_typed(p.p_DS, line) || was_typed(p.p_IA, line);
-    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line) && !is_his;
-}
-
 // The functions of a line that is being deleted run while it still stands.
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    cashout_static& b = *Check::started();
-    drop_credits(m, payments(), line);
-    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
-    stop_leading(payments(), b.pmt.p_IN, line, typed_account(b.pmt.p_IA, line),
-                 usual_for(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), b.company_defaults), b.glvendgross);
-    if (line == 1 && is_rest(2)) note_typed(b.pmt.p_AM, 2);  // it stands as he typed it, before any bill
+    const Prompts& p = Check::started()->pmt;
+    for (const u16 column : {p.p_AM, p.p_NA}) set_line(column, line, "");
     show_totals();
-    static_cast<Check&>(m).share_anew(rlget(nullptr, b.pmt.p_PI, line), line);
 }
 
 void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
     const Prompts& p = Check::started()->pmt;
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_PI, line));
-    const i64 freight = freight_of(m, invoice, cents_at(p.p_DP, line));
+    const i64 freight = freight_of(m, invoice);
     const bool had_discount = cents_at(p.p_DA, line) != 0;
     const Payments columns = payments();
     LineMoney money(m, columns, line, shown_for(m, freight));
@@ -77,17 +62,6 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
     if (m.pws->G_control & GC_CHANGED && freight > 0 && new_discount) tell_freight(freight);
-}
-
-// What a customer had paid twice, or ahead, goes back from where it lies: it is no expense.
-void give_back_unapplied(Check& m)
-{
-    const cashout_static& b = *Check::started();
-    const Prompts& p = b.pmt;
-    const i64 amount = worth_of(p.p_AM, 1);
-    const bool says_more = was_typed(p.p_IA, 1) || rlget(nullptr, p.p_IN, 1) || line_count(p.lines()) > 1;
-    if (b.record || b.is_AP || amount <= 0 || says_more || pays_documents(payments())) return;
-    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(p.p_IA, 1, account);
 }
 
 }  // namespace
@@ -106,9 +80,8 @@ bool pays_balance(i64 owed)
 {
     const Prompts& p = Check::started()->pmt;
     if (Check::started()->record) return false;  // on file it is what was paid then, whatever is owed by now
-    const bool says_so = cmpb(text_of(p.p_DS, 1), on_account) == 0;
-    const bool says_nothing = is_blank(text_of(p.p_DS, 1)) && !was_typed(p.p_IA, 1) && !rlget(nullptr, p.p_IN, 1);
-    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed && (says_so || says_nothing);
+    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
+           cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }
 
 void Check::did_it_change()
@@ -120,13 +93,6 @@ void Check::did_it_change()
     if (copy_line(*this, payments())) show_totals();
 }
 
-void Check::put_rate(u16 line, double rate)
-{
-    set_line(p_.p_DA, line, "");
-    set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
-    compute_line(*this, p_.p_AM, line);
-}
-
 void Check::enter_amount()
 {
     const u16 line = pws->G_fldlin;
@@ -135,11 +101,6 @@ void Check::enter_amount()
     else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
         take_sign(*this, payments(), line, pws->G_prompt);
         compute_line(*this, pws->G_prompt, line);
-        discount_credits(line);
-        share_anew(rlget(nullptr, p_.p_PI, line), line);
-        if (line == 1 && pws->G_prompt == p_.p_AM) give_back_unapplied(*this);
-        const i64 off = rlget(nullptr, p_.p_PI, line) || was_typed(p_.p_IA, line) ? 0 : -worth_of(p_.p_AM, line);
-        if (off > 0 && own_.is_AP && spare_on_account(*this, payments()) >= off) set_account(p_.p_IA, line, own_.glap);
     }
 }
 
@@ -198,80 +159,11 @@ bool may_pay_card(const Invoice& invoice)
            user_agrees("This was bought by card: what is owed now is owed to the card's bank. Pay the vendor anyway");
 }
 
-// He has the money already, whichever invoice it was for.
-bool is_paid_out(const Posted& m, u16 line)
+// How much is paid: else it follows from the invoice. What is on file is out already.
+bool is_money_said(const Posted& m, u16 line)
 {
     const Prompts& p = Check::started()->pmt;
-    return m.block.record && rlget(nullptr, p.p_PI, line) && cents_at(p.p_AM, line);
-}
-
-// Credits that go or come beside it leave the sum of the check as it is.
-void add_to_line(Posted& m, u16 line, i64 cents)
-{
-    const Prompts& p = Check::started()->pmt;
-    for (const u16 column : {p.p_AM, p.p_NA}) put_worth(m, column, line, cents_at(column, line) + cents);
-}
-
-u16 line_of_rest()  // 0 = nothing is left
-{
-    u16 line = line_count(Check::started()->pmt.lines());
-    while (line && !is_rest(line)) --line;
-    return line;
-}
-
-// What a check on file has paid for nothing in particular is out as well.
-i64 said_on(u16 line)
-{
-    const Prompts& p = Check::started()->pmt;
-    const bool is_out = Check::started()->record && !rlget(nullptr, p.p_PI, line);
-    return is_out || is_rest(line) || is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
-}
-
-struct Due {
-    i64 open, percent, discount;
-};
-Due due_on(const Posted& m, const Invoice& invoice)
-{
-    const i64 open = open_amount(m, payments(), invoice);
-    const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
-    return {open, percent, share(percent, open - freight_of(m, invoice, percent), hundred_percent)};
-}
-
-// As people write a check: for what the bill comes to less its discount, or for several of them.
-bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
-{
-    const Due due = due_on(m, invoice);
-    return invoice.purchase && due.open > 0 && (said > due.open || said == due.open - due.discount);
-}
-
-// What is out is out, but pays the right bill with that one's own discount.
-void discount_anew(const Posted& m, const Invoice& invoice, u16 line)
-{
-    const Prompts& p = Check::started()->pmt;
-    const i64 net = cents_at(p.p_NA, line);
-    const auto [open, percent, discount] = due_on(m, invoice);
-    if (!invoice.purchase || net <= 0 || open <= 0) return;
-    for (const u16 column : {p.p_AM, p.p_DA}) set_line(column, line, "");
-    put_cents(p.p_DP, line, percent);
-    if (net >= open - discount) put_worth(m, p.p_AM, line, net + discount);
-}
-
-// What the bills above leave of it is for the next one, or stays with the payee.
-void keep_rest(Posted& m, u16 line, i64 more)
-{
-    const cashout_static& b = *Check::started();
-    const i64 rest = more + (is_rest(line) ? cents_at(b.pmt.p_AM, line) : 0);
-    if (!is_rest(line)) make_room(b.pmt.lines(), line);
-    if (rest <= 0 || line > most_payment_lines) {
-        remove_line(b.pmt.lines(), line);
-        return show_totals();
-    }
-    put_cents(b.pmt.p_AM, line, rest);
-    note_proposed(b.pmt.p_AM, line);
-    propose(b.pmt.p_DS, line, on_account);
-    const GL prepaid = prepaid_on_file(m);
-    set_account(b.pmt.p_IA, line, prepaid.gl ? prepaid : b.is_AP ? b.glap : b.glvendgross);
-    compute_line(m, b.pmt.p_AM, line);
+    return was_typed(p.p_AM, line) || was_typed(p.p_NA, line) || (m.block.record && cents_at(p.p_AM, line));
 }
 
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
@@ -290,80 +182,48 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         show_name_notes(invoice.name(), rec::name::vendor);
         Check::started()->bad_name = 0;
     }
-    // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
-    const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
-    const bool is_out = is_paid_out(m, line);
-    const auto give_way = [line](u16 column) {
-        set_line(column, line, "");
-        forget_who_said(column, line);
-    };
-    if (corrected) {
-        give_way(p.p_DS);
+    const bool is_another = before != invoice.address(), is_out = m.block.record && cents_at(p.p_AM, line);
+    if (before && is_another) drop_companions(payments(), line);
+    if (is_another) {
+        if (!was_typed(p.p_DS, line)) set_line(p.p_DS, line, "");
+        put_account(p.p_IA, line, {});  // paid on another account it would stay open
         static_cast<Check&>(m).drop_hay(line);
     }
-    if (!is_out && said_on(line) && pays_all(m, invoice, worth_of(p.p_AM, line)))
-        for (const u16 column : {p.p_AM, p.p_NA}) give_way(column);
-    const i64 dropped = corrected && before ? drop_companions(m, payments(), before, line) : 0;
-    if (is_out && dropped) add_to_line(m, line, dropped);
-    if (is_out && corrected) discount_anew(m, invoice, line);
-    if ((corrected || listed) && !is_out)
-        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) give_way(column);
+    if (is_out && is_another) {  // without the discount of the other one
+        put_worth(m, p.p_AM, line, worth_of(p.p_NA, line));
+        for (const u16 column : {p.p_DP, p.p_DA}) set_line(column, line, "");
+    }
+    for (const u16 column : {p.p_AM, p.p_NA, p.p_DP, p.p_DA}) {
+        const bool is_money = column == p.p_AM || column == p.p_NA;
+        if (is_out || (!listed && (is_money ? is_money_said(m, line) : was_typed(column, line)))) continue;
+        set_line(column, line, "");
+        forget_who_said(column, line);
+    }
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
     if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
-        clear_line(p.lines(), 1);                                    // that includes this one
-    if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
+        clear_line(p.lines(), 1);  // that includes this one
     give_account(payments(), line, invoice, Check::started()->glap);
-    if (!is_out && !cents_at(p.p_AM, line)) {  // a credit may have left nothing to pay: that is no discount
+    if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
-        const std::optional<i64> back =
-            invoice.purchase ? discount_given_back(m, payments(), invoice) : discount_on_refund(m, payments(), invoice);
-        const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
+        const double rate = invoice.purchase || invoice.is_memo() ? terms_discount(m, payments(), invoice) : 0;
         const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
-        if (back.value_or(0))
-            put_worth(m, p.p_DA, line, *back);
-        else if (!is_agreed)
-            set_line(p.p_DA, line, "");
-        if (!is_agreed) set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+        if (rate != 0 && !is_agreed) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
-    if (is_proposal(p.p_DS, line) || cmpb(text_of(p.p_DS, line), on_account) == 0)
+    if (is_blank(text_of(p.p_DS, line)))
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
-    compute_line(m, is_out ? p.p_NA : p.p_PI, line);
+    compute_line(m, p.p_PI, line);
     return true;
 }
 
 bool place_memo(Posted& m, const Invoice& memo, u16 line) { return place_invoice(m, memo, line); }
 
-// The invoice with its memos. Answers the last line used, 0 = none.
+// The invoice with its memos, unless somebody has said what is paid. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
-    const Prompts& p = Check::started()->pmt;
-    const bool is_out = is_paid_out(m, line);
-    const i64 said = listed ? 0 : said_on(line), all = total_of(p.p_NA);
-    const bool was_for_all = line > 1 && pays_balance(Check::started()->vendbal) && was_typed(p.p_AM, 1);
     if (!place_invoice(m, invoice, line, listed)) return 0;
-    static_cast<Check&>(m).discount_credits(line);  // that stood there before it
-    const u16 own = static_cast<Check&>(m).placed(invoice, line);
-    const u16 last = place_memos(m, payments(), invoice, own, place_memo);
-    i64 credited = 0, off = 0;
-    for (u16 n = u16(own + 1); n <= last; ++n) {
-        credited += cents_at(p.p_NA, n);
-        off -= worth_of(p.p_AM, n);
-    }
-    if (is_out && credited) {
-        add_to_line(m, line, -credited);
-        show_totals();
-    } else if (said > 0 && off > 0 && cents_at(p.p_AM, line) == said) {  // a part, which the credits pay beside it
-        const i64 open = open_amount(m, payments(), invoice);
-        put_worth(m, p.p_AM, line, worth_of(p.p_AM, line) + std::clamp<i64>(off, 0, std::max<i64>(open, 0)));
-        compute_line(m, p.p_AM, line);
-    }
-    i64 paid = 0;
-    for (u16 n = line; n <= own; ++n) paid += cents_at(p.p_AM, n);
-    const bool is_more = was_for_all || (said && (said > paid || m.block.record));
-    const u16 rest = line_of_rest();
-    if (is_more || rest) keep_rest(m, rest ? rest : u16(last + 1), all - total_of(p.p_NA));
-    return rest && rest < last && !is_rest(rest) ? u16(last - 1) : last;  // nothing is left above it
+    const u16 last = static_cast<Check&>(m).placed(invoice, line);
+    return is_money_said(m, line) ? last : place_memos(m, payments(), invoice, last, place_memo);
 }
 
 // Purchase invoices by the vendor's number, then by our own; the payee's come first, and of those the open ones.
@@ -381,17 +241,7 @@ std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 lin
             return invoice && wanted(invoice);
         });
     };
-    const auto is_open = [](const Invoice& invoice) {
-        return !invoice.is_void() && !(invoice.flags() & rec::doc::f_paid);
-    };
-    const auto is_paid_here = [](const Invoice& invoice) {
-        const u16 column = Check::started()->pmt.p_PI;
-        u16 other = rllin(nullptr, column);
-        while (other && rlget(nullptr, column, other) != invoice.address()) --other;
-        return other != 0;
-    };
-    put_first(is_open);
-    put_first([&](const Invoice& invoice) { return is_open(invoice) && !is_paid_here(invoice); });  // for two orders
+    put_first([&m](const Invoice& invoice) { return !invoice.is_void() && open_amount(m, payments(), invoice); });
     put_first([payee](const Invoice& invoice) { return invoice.name() == payee; });
     put_first([shown](const Invoice& invoice) { return invoice.address() == shown; });  // typed again
     return found;
@@ -466,13 +316,11 @@ void pay_on_account(Posted& m, u16 line)
     if (was_typed(p.p_IA, 1)) return;                   // an expense, of which the amount is still to be said
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
-    const OwedOn owed = where_owed(m, payments(), rlget(nullptr, p.p_NM, 0), b.vendbal, b.glap);
-    if (!owed.documents.empty()) return static_cast<Check&>(m).pay_each(owed.documents);
     if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     note_proposed(p.p_AM, 1);
     propose(p.p_DS, 1, on_account);
-    set_account(p.p_IA, 1, owed.account);
+    set_account(p.p_IA, 1, where_owed(m, payments(), b.glap));
     compute_line(m, p.p_PI, 1);
 }
 
@@ -495,7 +343,7 @@ Invoice Check::invoice_numbered(const std::string& number, u16 line)
 
 u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
 {
-    return place_with_memos(*this, invoice, line, is_listed && !is_rest(line) && !block.record);  // that is out
+    return place_with_memos(*this, invoice, line, is_listed);
 }
 
 OpenDocuments Check::open_documents() const
@@ -514,10 +362,7 @@ OpenDocuments Check::open_documents() const
 void Check::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
-    const bool has_own_part = !invoice || !invoice.parts.empty();
-    if (has_own_part || block.record || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;
-    put_worth(*this, p_.p_AM, line, open_amount(*this, payments(), invoice) + worth_of(p_.p_AM, line));
-    compute_line(*this, p_.p_AM, line);
+    if (invoice && !is_money_said(*this, line)) place_invoice(*this, invoice, line);
 }
 
 // An invoice owes each of its names his own part. What nobody has typed is proposed as if this one had been named at once.
@@ -526,14 +371,8 @@ void Check::pay_own_parts()
     for (u16 line = 1; line <= rllin(nullptr, p_.p_PI); ++line) {
         const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
         if (invoice.parts.empty()) continue;
-        const bool is_out = is_paid_out(*this, line);
-        const bool is_said = is_out || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line);
-        if (!is_out) drop_companions(*this, payments(), invoice.address(), line);
-        for (const u16 column : {p_.p_AM, p_.p_DP, p_.p_DA, p_.p_NA})
-            if (!is_said && !was_typed(column, line)) set_line(column, line, "");
-        if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, "");
-        if (!was_typed(p_.p_IA, line)) put_account(p_.p_IA, line, {});
-        if (!was_typed(p_.p_SK, line)) drop_hay(line);
+        drop_companions(payments(), line);
+        rlput(nullptr, p_.p_PI, line, 0);
         line = std::max(line, place_with_memos(*this, invoice, line));
     }
 }

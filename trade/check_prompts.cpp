@@ -149,7 +149,6 @@ void Check::enter_payee()
         if (repaid && !customer_only(dbcur, rlget(nullptr, p_.p_NM, 0)))
             follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, owed_by(repaid, own_.company_defaults), usual);
         pay_own_parts();
-        place_refused();
     }
     if (!vendor) return;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
@@ -198,7 +197,6 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
 void Check::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
-    const GL before = typed_account(prompt_number, line);
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -214,7 +212,7 @@ void Check::enter_account()
         if (type & rec::gl::f_payable)
             own_.glap = account;
         else if (!comes_into_stock(dbcur, goods, account.gl))
-            lead_accounts(payments(), p_.p_IN, line, before, own_.glvendgross = account);
+            own_.glvendgross = account;
         warn_of_stock_for_job(dbcur, goods, account);
     }
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);

@@ -125,7 +125,6 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
-    void put_rate(u16 line, double rate) override;
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;

@@ -28,7 +28,7 @@ bool HayReceipt::write_own()
 // ---- The rest of what was received
 
 // The last line that still has the customer's own money, but for the one that the clerk is at: 0 = none. What he takes
-// too much there is missing on the first one, as far as that has it.
+// too much there is missing on the first one.
 u16 HayReceipt::line_for_rest(i64 missing) const
 {
     const LineRun run = p_.lines();
@@ -46,17 +46,6 @@ u16 HayReceipt::line_for_rest(i64 missing) const
                                                                                                             : u16(0);
 }
 
-// A stack that was named before the money came waits for it: it is the deposit. Else a new line.
-u16 HayReceipt::line_for_deposit() const
-{
-    const u16 behind = u16(line_count(p_.lines()) + 1);
-    for (u16 line = 1; line < behind; ++line)
-        if (rlget(nullptr, p_.p_SK, line) && !rlget(nullptr, p_.p_SI, line) && !rlget(nullptr, p_.p_IA, line) &&
-            !cents_at(p_.p_NA, line) && takes_rest(line))
-            return line;
-    return behind;
-}
-
 void HayReceipt::balance_lines(bool at_filing)
 {
     if (pws->G_prompt == p_.p_RA && !at_filing) return;
@@ -70,7 +59,7 @@ void HayReceipt::balance_lines(bool at_filing)
     if (!missing || worth == worth_of(p_.p_RA, 0)) return;
     u16 line = line_for_rest(missing);
     if (!line) {
-        line = line_for_deposit();
+        line = u16(std::max(rllin(nullptr, p_.p_SI), fdlin(nullptr, p_.p_AM)) + 1);  // where a stack may wait for it
         begin_rest(line);
     }
     const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
@@ -88,15 +77,6 @@ bool HayReceipt::keeps_rest() const
     for (u16 line = 1; line <= line_count(p_.lines()); ++line)
         if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
     return false;
-}
-
-// It was filed as that line and still stood there. What the lines have left since is none of it: that came already.
-bool HayReceipt::corrects_received(u16 line) const
-{
-    const u16 own = line_on_file(p_.p_NA, line);
-    const bool was_filed = own && sbtos(fdget(block.record, rec::cr::line, own)) > 0 &&
-                           !rlget(block.record, rec::cr::document, own) && s8btd(pws->G_old_kout);
-    return Receipt::corrects_received(line) || (was_filed && keeps_money(*this, line));
 }
 
 bool HayReceipt::is_overspent() const

@@ -24,13 +24,11 @@ public:
     bool pays_for_others() const override { return false; }
     void balance_lines(bool at_filing) override;
     bool keeps_rest() const override;
-    bool corrects_received(u16 line) const override;
     bool is_overspent() const override;
     virtual bool takes_rest(u16) const { return true; }  // what the other lines leave
 
 private:
     u16 line_for_rest(i64 missing) const;
-    u16 line_for_deposit() const;
 };
 
 }  // namespace trade::receipts

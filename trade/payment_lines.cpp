@@ -1,6 +1,5 @@
 // Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
 #include <cmath>
-#include <ranges>
 #include <set>
 #include <unordered_map>
 #include "../document/doubled_line.h"
@@ -75,18 +74,6 @@ void keep_worth(const Posted& m, u16 prompt_number, u16 line)
 
 // ---- The money of a line
 
-namespace
-{
-
-struct MoneyBack {
-    i64 amount, discount;
-};
-
-// Of a line on which that much was typed, and takes back what others have paid of its invoice. Empty: it pays.
-std::optional<MoneyBack> money_back(const Posted& m, const Payments& p, u16 line, u16 typed);
-
-}  // namespace
-
 void LineMoney::put(u16 prompt_number, i64 amount)
 {
     put_cents(prompt_number, line_, amount);
@@ -134,40 +121,15 @@ void LineMoney::from_net()
 {
     const i64 net = cents_at(p_.nets, line_);
     keep_worth(m_, p_.nets, line_);
-    if (const auto back = was_typed(p_.amounts, line_) ? std::nullopt : money_back(m_, p_, line_, p_.nets))
-        put_worth(m_, p_.amounts, line_, back->amount);
-    else if (!amount())
-        put(p_.amounts, amount_for(net));
+    if (!amount()) put(p_.amounts, amount_for(net));
     put(p_.discounts, amount() - net);
     from_discount();
-}
-
-// The line pays, but its discount is of money that went the other way until now.
-bool LineMoney::took_back() const
-{
-    const i64 discount = cents_at(p_.discounts, line_);
-    const bool was_proposed = rlget(nullptr, p_.documents, line_) && !m_.block.record && !was_typed(p_.percents, line_);
-    return was_proposed && discount && cents_at(p_.percents, line_) > 0 && (discount < 0) != (amount() < 0);
-}
-
-void LineMoney::from_terms()
-{
-    const Invoice invoice = read_invoice(m_, rlget(nullptr, p_.documents, line_));
-    const double rate = invoice ? terms_discount(m_, p_, invoice) : 0;
-    put_cents(p_.percents, line_, std::llround(rate * double(hundred_percent)));
-    set_line(p_.discounts, line_, "");
 }
 
 void LineMoney::from_amount()
 {
     keep_worth(m_, p_.amounts, line_);
     const bool is_agreed = was_typed(p_.discounts, line_);  // so much, not a part of whatever is paid
-    if (const auto back = money_back(m_, p_, line_, p_.amounts)) {
-        put_worth(m_, p_.discounts, line_, back->discount);
-        from_discount();
-        return;
-    }
-    if (!is_agreed && took_back()) from_terms();
     if (cents_at(p_.percents, line_) && !is_agreed) {
         from_percent();
     } else if (cents_at(p_.discounts, line_)) {
@@ -230,89 +192,11 @@ void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
     if (money > 0 && money <= shown_for(m, -credit)) put_cents(typed, line, -money);
 }
 
-namespace
+// Others' payments have covered first what takes no discount.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
 {
-
-struct PartPayment {
-    i64 amount = 0, discount = 0, percent = 0;
-    bool came_first = false;  // before the one on the screen
-};
-
-// What came back, as a bad check does, has paid nothing.
-void add_payment(std::vector<PartPayment>& parts, const PartPayment& part)
-{
-    const auto returned = std::ranges::find_if(parts, [&part](const PartPayment& other) {
-        return other.amount == -part.amount && other.discount == -part.discount;
-    });
-    if (returned == parts.end())
-        parts.push_back(part);
-    else
-        parts.erase(returned);
-}
-
-// What other checks and receipts have paid of an invoice, the last one first; of a vendor's own part, what paid him.
-std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
-{
-    std::vector<PartPayment> parts;
-    const i64 sign = invoice.purchase ? 1 : -1;
-    std::set<DMA> known{m.block.address};
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
-        const DMA address = rlget(invoice.record, invoice.payments(), n);
-        const Record payment(address && known.insert(address).second ? rcred(m.dbcur, address) : nullptr);
-        if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
-        const Record entry = entry_of(m.dbcur, payment);
-        const auto is_his = [&](u16 line) {
-            const i16 number = sbtos(fdget(payment, rec::cd::line, line));
-            return invoice.parts.empty() || (number > 0 && counted_for(entry, u16(number)) == invoice.name());
-        };
-        for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line)
-            if (rlget(payment, rec::cd::document, line) == invoice.address() && is_his(line))
-                add_payment(parts, {sign * posted_amount({payment, entry}, rec::cd::line, line),
-                                    -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
-                                    s8btd(fdget(payment, rec::cd::disc_percent, line)),
-                                    !m.block.address || address < m.block.address});
-    }
-    return parts;
-}
-
-}  // namespace
-
-// Clerks type whole and half percents. Where only what is left without the exempt items gives such a rate, these were
-// taken out of this payment, at whatever rate.
-static bool took_out(const PartPayment& part, i64 exempt)
-{
-    const auto is_typed_rate = [&part](i64 base) {
-        constexpr i64 half_percent = hundred_percent / 200;
-        const i64 rate = share(share(part.discount, hundred_percent, base), 1, half_percent) * half_percent;
-        return rate && share(rate, base, hundred_percent) == part.discount;
-    };
-    return exempt > 0 && part.amount > exempt && is_typed_rate(part.amount - exempt) && !is_typed_rate(part.amount);
-}
-
-// A discount tells how much of its payment took none, whichever of them was corrected or made void since. Receipts keep
-// the percentage that was really taken off.
-i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent)
-{
-    if (exempt <= 0) return exempt;
-    i64 left = exempt, at_once = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
-    i64 unclear = 0;  // a discount is rounded to cents
-    for (const PartPayment& part : other_payments(m, invoice)) {
-        at_once -= part.amount;
-        if (!part.discount) {
-            if (part.came_first || part.percent) left -= std::max<i64>(part.amount, 0);
-            continue;
-        }
-        if (!invoice.purchase && took_out(part, left)) {
-            left = 0;
-            continue;
-        }
-        const i64 rate = std::max<i64>(invoice.purchase ? part.percent : std::max(part.percent, percent), 1);
-        const i64 covered = part.amount - share(part.discount, hundred_percent, rate);
-        unclear = hundred_percent / rate;
-        if (covered > unclear) left -= covered;
-    }
-    left -= std::max<i64>(at_once, 0);
-    return left > unclear ? left : 0;
+    const i64 paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+    return std::max<i64>(exempt - std::max<i64>(paid, 0), 0);
 }
 
 // More money goes back of an invoice than it had got: its check has paid another one, too. Null: it doesn't.
@@ -325,8 +209,8 @@ static const char* paid_less(const Payments& p, const LineEffects& lines, const 
     return stays && (stays < 0) != (total < 0) ? " was paid less" : nullptr;
 }
 
-// Why an invoice gets too much now. Null: it doesn't, this document had paid as much before, or somebody wants it so.
-static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice, bool is_proposed)
+// Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
+static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
 {
     const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
     if (!more || (more < 0) != (total < 0)) return nullptr;
@@ -334,18 +218,15 @@ static const char* paid_before(const Payments& p, const LineEffects& lines, cons
     if (invoice.flags() & rec::doc::f_paid) return " is already paid";
     const i64 left = open_amount(p, lines, invoice);
     if (!left || (left < 0) == (total < 0)) return nullptr;
-    if (invoice.paid()) return " is already paid in part";
-    return is_proposed ? " comes to less by now" : nullptr;
+    return invoice.paid() ? " is already paid in part" : " comes to less";
 }
 
-// What it was open for when it came onto the lines, and nothing beside that, as a charge for being late.
-static bool is_proposed_for(const Posted& m, const Payments& p, DMA document)
+static bool is_typed_for(const Payments& p, DMA document)  // how much of it is paid
 {
-    if (m.block.record) return false;
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
         if (rlget(nullptr, p.documents, line) == document && (was_typed(p.amounts, line) || was_typed(p.nets, line)))
-            return false;
-    return true;
+            return true;
+    return false;
 }
 
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
@@ -357,10 +238,8 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
         const Invoice invoice = read_invoice(m, document);
-        if (!invoice) continue;
-        const bool is_proposed = is_proposed_for(m, p, document);
-        const char* paid = paid_less(p, lines, invoice);
-        if (!paid && (is_proposed || asks_of_typed)) paid = paid_before(p, lines, invoice, is_proposed);
+        const char* paid = invoice ? paid_less(p, lines, invoice) : nullptr;
+        if (invoice && !paid && (asks_of_typed || !is_typed_for(p, document))) paid = paid_before(p, lines, invoice);
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }
@@ -380,49 +259,29 @@ static void each_unpaid(const Posted& m, u16 kind, DMA name, const std::function
     }
 }
 
-// Money on account that would pay one of these bills, or a part of it that is worth a question, as a deposit does, where
-// what the lines leave open no longer needs all of it.
-i64 spare_on_account(const Posted& m, const Payments& p)
-{
-    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!name || !pays_documents(p)) return 0;
-    const i64 balance = p.balance(m, name);
-    i64 paid = 0, kept = 0, open = 0, still_open = 0;  // more than on file
-    const auto add = [&](DMA document, DMA account, i64 amount) {
-        if (document)
-            paid += amount;
-        else if (account_type(m.dbcur, account) & rec::gl::f_payable)
-            kept += amount;
-    };
-    for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line)
-        add(rlget(nullptr, p.documents, line), rlget(nullptr, p.accounts, line), worth_of(p.amounts, line));
-    const Filed filed{m.block.record, m.block.entry};
-    for (u16 line = 1; filed.document && !m.is_void() && line <= fdlin(filed.document, rec::cd::line); ++line)
-        add(rlget(filed.document, rec::cd::document, line), account_posted(filed, rec::cd::line, line).gl,
-            -p.sign() * posted_amount(filed, rec::cd::line, line));
-    const i64 used = std::max<i64>(-kept, 0);
-    if (paid - used <= std::max<i64>(balance, 0)) return 0;
-    const LineEffects lines(m, p);
-    i64 least = 1000;  // that one of them gets, or 10.00
-    each_unpaid(m, TJ_PURCHASE, name, [&](const Invoice& invoice) {
-        const i64 now = invoice.total() - invoice.paid(), more = -lines.on(invoice.address());
-        open += now;
-        still_open += std::max<i64>(now - more, 0);
-        if (now > 0 && more > 0) least = std::min(least, more);
-        return true;
-    });
-    const i64 on_account = open - balance - used;
-    return on_account >= least && on_account > still_open ? on_account : 0;
-}
-
+// Bills are paid with more than he is owed in all: he has the rest on account, as a deposit.
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)
 {
-    const i64 spare = spare_on_account(m, p);
-    const Record name(spare ? rcredf(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), gbl->namefile[m.dbcur]) : nullptr);
-    if (!name) return false;
-    const std::string amount = listed_amount(spare);
-    return !user_agrees(("?" + text_in(name, rec::name::full_name) + " has " +
-                         amount.substr(amount.find_first_not_of(' ')) + " on account - " + verb + " anyway")
+    constexpr i64 worth_asking = 1000;
+    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
+    if (!name || !pays_documents(p)) return false;
+    i64 spare = -std::max<i64>(p.balance(m, name), 0);
+    const auto is_his = [&](DMA document, DMA account) {
+        return account_type(m.dbcur, account) & rec::gl::f_payable &&
+               (!document || read_invoice(m, document).name() == name);
+    };
+    for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line)
+        if (is_his(rlget(nullptr, p.documents, line), rlget(nullptr, p.accounts, line)))
+            spare += worth_of(p.amounts, line);
+    const Filed filed{m.block.record, m.block.entry};
+    for (u16 line = 1; filed.document && !m.is_void() && line <= fdlin(filed.document, rec::cd::line); ++line)
+        if (is_his(rlget(filed.document, rec::cd::document, line), account_posted(filed, rec::cd::line, line).gl))
+            spare -= posted_amount(filed, rec::cd::line, line);
+    const Record his(spare < worth_asking ? nullptr : rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
+    if (!his) return false;
+    const std::string owed = listed_amount(std::max<i64>(p.balance(m, name), 0));
+    return !user_agrees(("?" + text_in(his, rec::name::full_name) + " is owed only " +
+                         owed.substr(owed.find_first_not_of(' ')) + " - " + verb + " anyway")
                             .c_str());
 }
 
@@ -448,27 +307,17 @@ bool leaves_open(const Posted& m, const Payments& p, u16 kind)
     return is_open;
 }
 
-GL where_unapplied(const Posted& m, const Payments& p, i64 amount)
+GL where_owed(const Posted& m, const Payments& p, const GL& usual)
 {
-    constexpr u16 flags_column = 3;
-    const u32 owed = p.pays_purchases ? rec::gl::f_receivable : rec::gl::f_payable;
-    const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!name) return {};
-    for (Walk paid(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_RECEIPT : TJ_CHECK), name);
-         const DMA address : paid) {
-        if (paid.column<u16>(flags_column) & TJ_OUT_OF_BOOKS) continue;
-        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
-        const Record payment(rcred(m.dbcur, entry ? rlget(entry, rec::tj::document, 1) : 0));
-        for (u16 line = 1; payment && line <= fdlin(payment, rec::cd::line); ++line) {
-            const Filed filed{payment, entry};
-            if (rlget(payment, rec::cd::document, line) ||
-                posted_amount(filed, rec::cd::line, line) != -p.sign() * amount)
-                continue;
-            const GL account = account_posted(filed, rec::cd::line, line);
-            if (account_type(m.dbcur, account.gl) & (owed | rec::gl::f_prepayment)) return account;
-        }
-    }
-    return {};
+    GL account = usual;
+    const u32 type = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    each_unpaid(m, p.pays_purchases ? TJ_PURCHASE : TJ_SALES, rlget(nullptr, m.pmt.p_NM, 0),
+                [&](const Invoice& invoice) {
+                    const GL own = invoice.account();
+                    if (account_type(m.dbcur, own.gl) & type && open_amount(m, p, invoice)) account = own;
+                    return true;
+                });
+    return account;
 }
 
 GL prepaid_on_file(const Posted& m)
@@ -482,34 +331,6 @@ GL prepaid_on_file(const Posted& m)
     return {};
 }
 
-OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual)
-{
-    constexpr u16 flags_column = 3;
-    const u32 type = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
-    std::vector<DMA> entries;
-    for (Walk his(m.dbcur, gbl->tjix3[m.dbcur], u16(p.pays_purchases ? TJ_PURCHASE : TJ_SALES), name);
-         const DMA address : his)
-        if (!(his.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS))) entries.push_back(address);
-    OwedOn owed{};
-    bool is_on_several = false;
-    std::set<DMA> known;  // each load of hay on an invoice has an entry of its own
-    for (; balance > 0 && !entries.empty(); entries.pop_back()) {
-        const Record entry(rcredf(m.dbcur, entries.back(), gbl->tjfile[m.dbcur]));
-        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!invoice || invoice.is_void() || !known.insert(invoice.address()).second) continue;
-        const i64 open = open_amount(m, p, invoice);
-        const GL own = invoice.account();
-        if (!open || !(account_type(m.dbcur, own.gl) & type)) continue;
-        is_on_several |= owed.account.gl && account_text(own) != account_text(owed.account);
-        owed.account = own;
-        owed.documents.push_back(invoice.address());
-        balance -= open;
-    }
-    if (!is_on_several || balance) owed.documents.clear();
-    if (is_on_several || balance > 0 || !owed.account.gl) owed.account = usual;
-    return owed;
-}
-
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)
 {
     if (rlget(nullptr, p.accounts, line)) return;
@@ -517,31 +338,6 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     if (invoice && invoice.is_layaway()) account = p.layaway_account;
     if (!account.gl) account = other;
     propose_account(p.accounts, line, account);
-}
-
-void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before, const GL& account)
-{
-    for (u16 below = u16(line + 1); before.gl && below <= rllin(nullptr, p.accounts); ++below) {
-        if (was_typed(p.accounts, below)) return;  // what comes next was proposed from there
-        const bool has_own = rlget(nullptr, p.documents, below) || (on_screen(items) && rlget(nullptr, items, below));
-        if (!has_own && was_proposed(p.accounts, below) &&
-            account_text(account_at(p.accounts, below)) == account_text(before))
-            propose_account(p.accounts, below, account);
-    }
-}
-
-void stop_leading(const Payments& p, u16 items, u16 line, const GL& gone, const GL& usual, GL& next)
-{
-    u16 above = u16(line - 1);
-    while (above && !was_typed(p.accounts, above)) --above;
-    const GL leading = above ? account_at(p.accounts, above) : usual;
-    lead_accounts(p, items, line, gone, leading);
-    if (gone.gl && account_text(next) == account_text(gone)) next = leading;
-}
-
-GL typed_account(u16 prompt_number, u16 line)
-{
-    return was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
 }
 
 static bool is_on_lines(const Payments& p, DMA document)
@@ -618,31 +414,10 @@ void go_on_behind(const Posted& m, const Payments& p, u16 line)
     go_to(m.pws, p.documents, line);
 }
 
-i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts)
+void drop_companions(const Payments& p, u16 line)
 {
-    std::vector<DMA> credits;
-    if (const Invoice dropped = read_invoice(m.dbcur, invoice))
-        for (u16 n = 1; n <= rllin(dropped.record, dropped.memos()); ++n)
-            credits.push_back(rlget(dropped.record, dropped.memos(), n));
-    const auto came_along = [&](u16 other) {
-        const DMA link = rlget(nullptr, p.documents, other);
-        if (!link || was_typed(p.documents, other)) return false;
-        if (link == invoice) return with_parts && was_proposed(p.documents, other);
-        // Of what is on file nobody knows who has placed it, but a credit beside its invoice is there for that one.
-        return std::ranges::find(credits, link) != credits.end();
-    };
-    i64 dropped = 0;
-    for (; came_along(u16(line + 1)); remove_line(p.run, u16(line + 1))) dropped += cents_at(p.nets, u16(line + 1));
-    return dropped;
-}
-
-void drop_credits(const Posted& m, const Payments& p, u16 line)
-{
-    const DMA invoice = rlget(nullptr, p.documents, line);
-    u16 paid_on = 0;
-    for (u16 other = 1; other <= rllin(nullptr, p.documents); ++other)
-        paid_on += rlget(nullptr, p.documents, other) == invoice;
-    if (invoice && paid_on == 1) drop_companions(m, p, invoice, line, false);
+    for (const u16 next = u16(line + 1); rlget(nullptr, p.documents, next) && was_proposed(p.documents, next);)
+        remove_line(p.run, next);
 }
 
 bool copy_line(Posted& m, const Payments& p)
@@ -662,31 +437,6 @@ bool copy_line(Posted& m, const Payments& p)
     return true;
 }
 
-bool is_said_beforehand(const Payments& p, u16 line)
-{
-    return !rlget(nullptr, p.documents, line) && (was_typed(p.amounts, line) || was_typed(p.nets, line));
-}
-
-void PayingDocument::place_refused()
-{
-    const Payments p = columns();
-    for (u16 line = 1; line <= fdlin(nullptr, p.documents); ++line) {
-        const std::string number = text_in(nullptr, p.documents, line);
-        if (number.empty() || rlget(nullptr, p.documents, line)) continue;
-        const Invoice invoice = invoice_numbered(number, line);
-        if (!invoice || invoice.name() != rlget(nullptr, pmt.p_NM, 0)) continue;
-        if (const u16 last = place(invoice, line, false)) line = last;
-    }
-    balance();
-}
-
-void PayingDocument::share_anew(DMA invoice, u16 above)
-{
-    const u16 column = columns().documents;
-    for (u16 line = u16(above + 1); invoice && line <= rllin(nullptr, column); ++line)
-        if (rlget(nullptr, column, line) == invoice) propose_anew(line);
-}
-
 // As the list shows it, and the line: "CN:P201".
 static std::string without_mark(std::string number)
 {
@@ -698,7 +448,6 @@ static std::string without_mark(std::string number)
 void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry)
 {
     const u16 line = m.pws->G_fldlin;
-    const DMA before = rlget(nullptr, p.documents, line);
     if (m.pws->G_action == EXIT_DELETE_LINE) {
         entry.drop_line(m, line);
         return;
@@ -715,7 +464,6 @@ void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& en
         entry.pay_on_account(m, line);
     else
         entry.enter(m, without_mark(reinterpret_cast<char*>(typed)), line);
-    if (rlget(nullptr, p.documents, line) != before) m.share_anew(before, 0);
 }
 
 Invoice corrected_by(const Posted& m, const Invoice& memo)
@@ -744,37 +492,6 @@ i64 undiscounted_goods(u16 dbcur, const Invoice& sale)
     return sum;
 }
 
-// What a memo gives back of the freight of its bill: it stands among the lines there.
-static i64 freight_credited(const Posted& m, const Invoice& memo)
-{
-    const Invoice bill = corrected_by(m, memo);
-    const i64 freight = bill ? bill.entry_amount(bill.at->freight) : 0;
-    if (freight <= 0 || memo.total() >= 0) return 0;
-    const Filed charged{bill.record, bill.entry}, credited{memo.record, memo.entry};
-    const DMA account = account_posted(charged, bill.at->freight, 1).gl;
-    i64 back = 0;
-    for (u16 line = 1; line <= fdlin(memo.record, memo.at->line); ++line)
-        if (!rlget(memo.record, memo.at->item, line) && account_posted(credited, memo.at->line, line).gl == account)
-            back += posted_amount(credited, memo.at->line, line);
-    return std::clamp<i64>(back, -freight, 0);
-}
-
-static i64 discounts_on(const Posted& m, const Invoice& invoice)
-{
-    i64 sum = 0;
-    for (const PartPayment& part : other_payments(m, invoice)) sum += part.discount;
-    return sum;
-}
-
-static double agreed_rate(const Invoice& invoice)  // for who pays at once
-{
-    uchar date[10];
-    const term_struct terms = terms_in(invoice.terms().c_str());
-    double rate = 0;
-    calc_discount(&terms, stodt2000(invoice.date(), date), date, &rate);
-    return rate;
-}
-
 static double rate_today(const Posted& m, const Invoice& agreed)  // for a payment on the day of the screen
 {
     uchar date[10];
@@ -789,222 +506,39 @@ static double rate_today(const Posted& m, const Invoice& agreed)  // for a payme
     return rate;
 }
 
-// Where one was allowed on all of the invoice, here or when it was paid, what comes back of it had one, too.
-static bool has_discount_on_all(const Posted& m, const Payments& p, const Invoice& invoice)
+// Of what others have paid.
+static double rate_taken(const Posted& m, const Invoice& invoice)
 {
-    if (!invoice) return false;
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (const i64 discount = cents_at(p.discounts, line); rlget(nullptr, p.documents, line) == invoice.address())
-            return discount && discount >= i64(double(cents_at(p.amounts, line)) * rate_today(m, invoice));
-    const i64 taken = discounts_on(m, invoice);
-    return taken > 0 && taken >= std::llround(agreed_rate(invoice) * double(invoice.total()));
-}
-
-// What a memo leaves to be given back: cash that it gave at once had no discount.
-static i64 left_to_give(const Invoice& memo) { return memo.cash() - memo.total(); }
-
-// Cash covers first what takes no discount, as it does on an invoice.
-i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo)
-{
-    if (has_discount_on_all(m, p, corrected_by(m, memo))) return 0;
-    const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
-    return std::clamp<i64>(memo.cash() - exempt, 0, std::max<i64>(left_to_give(memo), 0));
-}
-
-// What is given back of an invoice that was paid is worth what was paid for it: some of it may have come too late for
-// the discount.
-static double discount_taken(const Posted& m, const Invoice& invoice, const Invoice& memo, i64 credit)
-{
-    i64 left = discounts_on(m, invoice);
-    for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
-        if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
-            other && (!memo || other.address() != memo.address()) && !other.is_void())
-            left += discounts_on(m, other);
-    return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
-}
-
-// What was paid at once had none, and goes back first.
-bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash, i64 exempt)
-{
-    const i64 discounted = sale && !m.block.record ? cash - std::max(sale.cash(), exempt) : 0;
-    const i64 off =
-        std::llround(discounted > 0 ? discount_taken(m, sale, Invoice(), discounted) * double(discounted) : 0);
-    if (off <= 0) return false;
-    const auto words = [](i64 cents) { return trimmed(listed_amount(cents)); };
-    const std::string question = "?Invoice " + sale.number() +
-                                 " was paid with a discount. On account, and settled on a " +
-                                 "receipt, this credit gives back " + words(cash - off) + ", and not " + words(cash);
-    return !user_agrees((question + " - file anyway").c_str());
-}
-
-namespace
-{
-
-// What others have paid of an invoice, of which some goes back. A payment that came back, as a bad check does, takes its
-// own discount along. Of any other sum, what stays paid keeps its discount, and the rest of that goes back.
-class PaidBack
-{
-public:
-    PaidBack(const Posted& m, const Payments& p, const Invoice& invoice) : parts_(other_payments(m, invoice))
-    {
-        const i64 paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
-        sign_ = paid < 0 ? -1 : 1;
-        paid_ = sign_ * paid;
-        beyond_ = std::max<i64>(paid_ - sign_ * invoice.total(), 0);
-        i64 by_parts = 0;
-        for (PartPayment& part : parts_) {
-            by_parts += part.amount *= sign_;
-            taken_ += part.discount *= sign_;
+    i64 paid = 0, discounts = 0;
+    std::set<DMA> known{m.block.address};
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
+        const DMA address = rlget(invoice.record, invoice.payments(), n);
+        const Record payment(address && known.insert(address).second ? rcred(m.dbcur, address) : nullptr);
+        if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
+        const Record entry = entry_of(m.dbcur, payment);
+        for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line) {
+            if (rlget(payment, rec::cd::document, line) != invoice.address()) continue;
+            paid += posted_amount({payment, entry}, rec::cd::line, line);
+            discounts -= posted_amount({payment, entry}, rec::cd::disc_line, line);
         }
-        const i64 at_once = std::max<i64>(paid_ - by_parts, 0);  // without a discount
-        const i64 exempt = invoice.purchase ? invoice.freight() : undiscounted_goods(m.dbcur, invoice);
-        rate_ = invoice.is_memo() ? 0 : agreed_rate(invoice);
-        const bool is_on_all = by_parts > 0 && double(taken_) >= rate_ * double(by_parts);  // he was allowed one
-        if (is_on_all) rate_ = double(taken_) / double(by_parts);
-        discounted_ = paid_ - (is_on_all ? at_once : std::max(at_once, exempt));
     }
-
-    i64 paid() const { return sign_ * paid_; }
-    i64 beyond() const { return beyond_; }  // what the invoice comes to
-
-    i64 discount_on(i64 amount) const
-    {
-        const PartPayment* const own = returned(amount, [](const PartPayment& part) { return part.amount; });
-        if (own) return own->discount;
-        return std::max<i64>(taken_ - std::llround(rate_ * double(std::max<i64>(discounted_ - amount, 0))), 0);
-    }
-
-    i64 amount_for(i64 net) const
-    {
-        const PartPayment* const own =
-            returned(net, [](const PartPayment& part) { return part.amount - part.discount; });
-        if (own) return own->amount;
-        const i64 most = net + std::max<i64>(taken_, 0);
-        if (rate_ >= 1) return most;
-        const double amount = (double(net + taken_) - rate_ * double(discounted_)) / (1 - rate_);
-        return std::clamp<i64>(std::llround(amount), net, most);
-    }
-
-private:
-    // The last one that brought as much: a bank is quick with them.
-    template <class Money>
-    const PartPayment* returned(i64 money, Money money_of) const
-    {
-        if (money <= beyond_) return nullptr;
-        const auto own = std::ranges::find(parts_, money, money_of);
-        return own == parts_.end() ? nullptr : &*own;
-    }
-
-    std::vector<PartPayment> parts_;
-    i64 sign_, paid_, beyond_, discounted_, taken_ = 0;
-    double rate_;
-};
-
-std::optional<MoneyBack> money_back(const Posted& m, const Payments& p, u16 line, u16 typed)
-{
-    const i64 money = worth_of(typed, line);
-    const DMA document = rlget(nullptr, p.documents, line);
-    if (!money || !document || was_typed(p.percents, line) || was_typed(p.discounts, line)) return {};
-    const Invoice invoice = read_invoice(m, document);
-    const bool was_agreed = LineEffects::on_file(m, p).on(document) != 0;  // when this one was filed
-    if (!invoice || was_agreed || (invoice.purchase && !p.pays_purchases)) return {};
-    const PaidBack paid(m, p, invoice);
-    const i64 before = p.due(invoice, paid.paid()), sign = money < 0 ? -1 : 1;
-    if (!before || (before < 0) == (money < 0)) return {};
-    const i64 amount = typed == p.nets ? paid.amount_for(sign * money) : sign * money;
-    return MoneyBack{sign * amount, sign * paid.discount_on(amount)};
+    return paid ? std::clamp(double(discounts) / double(paid), 0., 1.) : 0;
 }
 
-}  // namespace
-
-std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice)
-{
-    if ((invoice.purchase && !p.pays_purchases) || invoice.is_memo() || invoice.total() < 0) return {};
-    const PaidBack paid(m, p, invoice);
-    if (!paid.beyond()) return {};
-    return -p.due(invoice, paid.discount_on(paid.beyond()));
-}
-
-i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
-{
-    if (!sale.is_memo()) return discount_given_back(m, p, sale).value_or(0);
-    const Invoice corrected = corrected_by(m, sale);
-    const bool was_paid = corrected && !corrected.is_void() && open_amount(m, p, corrected) >= 0;  // he owes none of it
-    const i64 open = open_amount(m, p, sale);
-    if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
-    const i64 exempt = undiscounted_credit(m, p, sale);
-    const i64 discounted = std::max<i64>(open - exempt, 0);
-    return std::llround(discount_taken(m, corrected, sale, left_to_give(sale) - exempt) * double(discounted));
-}
-
-static i64 discount_here(const Payments& p, DMA document, u16 last = most_payment_lines)
-{
-    i64 discount = 0;
-    for (u16 line = 1; line <= std::min(last, rllin(nullptr, p.documents)); ++line)
-        if (rlget(nullptr, p.documents, line) == document) discount += worth_of(p.discounts, line);
-    return discount;
-}
-
-// What is left of the discount on an invoice once others, on file or above this one, have given back theirs.
-static i64 discount_left(const Posted& m, const Payments& p, const Invoice& invoice, const Invoice& memo)
-{
-    u16 own = 1;
-    while (own <= rllin(nullptr, p.documents) && rlget(nullptr, p.documents, own) != memo.address()) ++own;
-    i64 left = discount_here(p, invoice.address());
-    if (!left) return 0;
-    left += discounts_on(m, invoice);
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.memos()); ++n)
-        if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), n));
-            other && other.address() != memo.address() && !other.is_void())
-            left += discounts_on(m, other) + discount_here(p, other.address(), u16(own - 1));
-    return std::max<i64>(left, 0);
-}
-
+// What a memo takes off an invoice is worth what is paid for that. Of one that is paid money can only come back, with the
+// discount that it had.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     const bool is_all_freight = invoice.freight() > 0 && invoice.freight() >= invoice.total();
     if (invoice.flags() & invoice.at->no_discount || is_all_freight) return 0;
-    // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected = corrected_by(m, invoice);
-    const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
-    if (is_credit && !stands) return 0;  // given as it stands, for no invoice
-    const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    const i64 credit = is_credit ? left_to_give(invoice) - undiscounted_credit(m, p, invoice) : 0;
-    if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
-    const Invoice& agreed = is_open ? corrected : invoice;
-    double rate = rate_today(m, agreed);
-    // No more comes back than the invoice gets: nothing where too little is paid for a discount.
-    if (is_credit && is_on_lines(p, agreed.address())) {
-        const i64 open = -open_amount(m, p, invoice);
-        rate = std::min(
-            rate, double(discount_left(m, p, agreed, invoice)) / double(open > 0 ? std::min(open, credit) : credit));
-    }
-    if (rate != 0 || !is_credit) return rate;
-    // Too late for a discount on the rest; but what it credits beyond that was paid with one.
-    const i64 beyond = std::min(credit, corrected.paid() - corrected.total() + left_to_give(invoice));
-    return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
-}
-
-bool PayingDocument::discount_credits(u16 line)
-{
-    const Payments p = columns();
-    const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
-    if (block.record || !invoice || invoice.is_memo()) return false;
-    if (cents_at(p.amounts, line) < 0 && invoice.total() > 0) {  // as a bounced check: it takes no credit along
-        drop_credits(*this, p, line);
-        return false;
-    }
-    bool any = false;
-    for (u16 at = 1; at <= rllin(nullptr, p.documents); ++at) {
-        const bool is_said = was_typed(p.percents, at) || was_typed(p.discounts, at) || was_typed(p.nets, at);
-        if (cents_at(p.amounts, at) >= 0 || is_said) continue;
-        const Invoice memo = read_invoice(*this, rlget(nullptr, p.documents, at));
-        if (!memo || !memo.is_memo() || rlget(memo.record, memo.memos(), 1) != invoice.address()) continue;
-        const i64 before = cents_at(p.nets, at);
-        put_rate(at, terms_discount(*this, p, memo));
-        any = any || cents_at(p.nets, at) != before;
-    }
-    return any;
+    const bool stands = corrected && !corrected.is_void();
+    if (!stands && invoice.flags() & rec::doc::f_credit_memo) return 0;  // given as it stands, for no invoice
+    const Invoice& agreed = stands ? corrected : invoice;
+    const bool is_paid = agreed.total() > 0 && agreed.paid() >= agreed.total() && !is_on_lines(p, agreed.address());
+    if (is_paid) return rate_taken(m, agreed);
+    const i64 freight = stands && agreed.purchase ? std::max<i64>(agreed.freight(), 0) : 0;
+    return freight ? rate_today(m, agreed) * (1 - double(freight) / double(agreed.total())) : rate_today(m, agreed);
 }
 
 // Discounts that were proposed go by the day on which the money came, also when that is typed last.
@@ -1012,17 +546,12 @@ void PayingDocument::enter_day()
 {
     enter_date(*this);
     const Payments p = columns();
-    const auto is_typed = [this](u16 prompt_number) { return block.typed_on.test(prompt_number); };
-    if (block.record || is_typed(p.percents) || is_typed(p.discounts) || is_typed(p.nets)) return;
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+    for (u16 line = 1; !block.record && line <= rllin(nullptr, p.documents); ++line) {
         const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
-        const i64 amount = cents_at(p.amounts, line);
-        if (!invoice || invoice.purchase != p.pays_purchases || !amount || (amount < 0) != (invoice.total() < 0))
-            continue;
-        const double rate = terms_discount(*this, p, invoice);
+        if (!invoice || invoice.purchase != p.pays_purchases) continue;
         constexpr i64 let_go = 10;  // cents, which no terms have to grant
-        const i64 discount = cents_at(p.discounts, line);
-        if (rate == 0 ? std::abs(discount) > let_go : discount == 0) discount_anew(line, rate);
+        const i64 discount = std::abs(cents_at(p.discounts, line));
+        if (terms_discount(*this, p, invoice) == 0 ? discount > let_go : discount == 0) propose_anew(line);
     }
 }
 
@@ -1120,18 +649,6 @@ void PayingDocument::pick_invoices(u16 line)
         line = u16(last + 1);
         if (wanted.listed < 2 || line > most_payment_lines || is_spent()) break;
         redisplay();
-    }
-    go_to(pws, p.documents, std::min(line, most_payment_lines));
-    balance();
-}
-
-void PayingDocument::pay_each(const std::vector<DMA>& documents)
-{
-    const Payments p = columns();
-    u16 line = 1;
-    for (const DMA address : std::views::reverse(documents)) {
-        if (line > most_payment_lines || is_on_lines(p, address)) continue;  // a credit, with its invoice
-        if (const u16 last = place(read_invoice(*this, address), line, true)) line = u16(last + 1);
     }
     go_to(pws, p.documents, std::min(line, most_payment_lines));
     balance();

@@ -21,13 +21,6 @@ namespace trade
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
 
-struct PaidPart {
-    DMA of;  // on a payment the line of the sale, 0: what is owed beside its lines, as tax; on the line the payment
-    i64 cents;
-    std::string words = {};  // on the line: what the payment calls it
-    bool is_back = false;    // on the line: taken back, though it may come again
-};
-
 namespace
 {
 
@@ -35,124 +28,42 @@ namespace
 constexpr int applied = rec::cd::applied;
 static_assert(rec::cd::applied == rec::cr::applied);
 
-i64 sum_of(std::span<const PaidPart> parts)
+struct PaidLine {
+    u16 line;  // 0: what is owed beside the lines, as tax
+    i64 cents;
+};
+
+i64 sum_of(std::span<const PaidLine> lines)
 {
     i64 sum = 0;
-    for (const PaidPart& paid : parts) sum += paid.is_back ? 0 : paid.cents;
+    for (const PaidLine& paid : lines) sum += paid.cents;
     return sum;
 }
 
-std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000", "3001=10000=702 -3002=5000"
+std::string as_text(std::span<const PaidLine> lines)  // "1=10000 2=5000"
 {
     std::string text;
-    for (const PaidPart& paid : parts)
-        text += (text.empty() ? "" : " ") + std::string(paid.is_back ? "-" : "") + std::to_string(paid.of) + "=" +
-                std::to_string(paid.cents) + (paid.words.empty() ? "" : "=" + paid.words);
-    return text;
+    for (const PaidLine& paid : lines)
+        text += (text.empty() ? "" : " ") + std::to_string(paid.line) + "=" + std::to_string(paid.cents);
+    return text.empty() ? "0=0" : text;
 }
 
-std::vector<PaidPart> parts_in(ctext written)
+std::vector<PaidLine> lines_in(ctext written)
 {
-    std::vector<PaidPart> parts;
+    std::vector<PaidLine> lines;
     std::istringstream text{std::string(written.line())};
-    for (std::string one; text >> one;) {
-        const size_t cents = one.find('=') + 1, words = cents ? one.find('=', cents) : one.npos;
-        if (!cents) continue;
-        const i64 of = s8btd(one.substr(0, cents - 1).c_str());
-        parts.push_back({DMA(std::abs(of)), s8btd(one.substr(cents, words - cents).c_str()),
-                         words == one.npos ? "" : one.substr(words + 1), of < 0});
-    }
-    return parts;
+    for (std::string one; text >> one;)
+        if (const size_t equals = one.find('='); equals != one.npos)
+            lines.push_back({u16(sbtos(one.c_str())), s8btd(one.substr(equals + 1).c_str())});
+    return lines;
 }
 
 i64 paid_on(const Invoice& invoice, u16 line) { return s8btd(fdget(invoice.record, invoice.at->line_paid, line)); }
 
-void put_paid(Invoice& invoice, u16 line, i64 paid, std::span<const PaidPart> by)
+void add_paid(const Invoice& invoice, u16 line, i64 cents)
 {
+    const i64 paid = paid_on(invoice, line) + cents;
     fdput(invoice.record, invoice.at->line_paid, line, paid ? std::to_string(paid).c_str() : "");
-    fdput(invoice.record, invoice.at->paid_by, line, as_text(by).c_str());
-}
-
-std::string words_of(const PaidLines& wanted)
-{
-    return wanted.ticket + (wanted.stack ? "@" + std::to_string(wanted.stack) : "");
-}
-
-// Taken back, that stands on the line as it came: it is the same money again.
-auto find_back(std::vector<PaidPart>& by, i64 cents, const PaidLines& wanted)
-{
-    return std::ranges::find_if(by, [&, words = words_of(wanted)](const PaidPart& paid) {
-        return paid.is_back && paid.of == wanted.payment && paid.cents == cents && paid.words == words;
-    });
-}
-
-void pay_line(Invoice& invoice, u16 line, i64 cents, const PaidLines& wanted)
-{
-    std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-    if (const auto back = find_back(by, cents, wanted); back != by.end())
-        back->is_back = false;
-    else
-        by.push_back({wanted.payment, cents, words_of(wanted)});
-    put_paid(invoice, line, paid_on(invoice, line) + cents, by);
-}
-
-// Others may have been taken out or have come in above it since. 0: it is gone.
-u16 line_paid_before(const Invoice& invoice, const PaidPart& part, const PaidLines& wanted)
-{
-    const auto is_it = [&](u16 line) {
-        std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-        return find_back(by, part.cents, wanted) != by.end();
-    };
-    if (is_it(u16(part.of))) return u16(part.of);
-    u16 line = fdlin(invoice.record, invoice.at->paid_by);
-    while (line && !is_it(line)) --line;
-    return line;
-}
-
-bool is_called(const Invoice& invoice, u16 line, const PaidLines& wanted)
-{
-    if (wanted.stack && rlget(invoice.record, invoice.at->stack, line) != wanted.stack) return false;
-    return wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str());
-}
-
-// Its ticket or stack may have been corrected since.
-bool was_paid_so(const Invoice& invoice, u16 line, const PaidLines& wanted)
-{
-    const std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-    return wanted.payment && std::ranges::any_of(by, [&, words = words_of(wanted)](const PaidPart& paid) {
-               return paid.of == wanted.payment && paid.words == words;
-           });
-}
-
-// A check of just that amount has paid for it, whatever discounts, credits and other sales it had beside.
-bool was_paid_by_check(const Invoice& invoice, u16 line, i64 money)
-{
-    const u16 dbcur = get_thread_dbcur();
-    return std::ranges::any_of(parts_in(fdget(invoice.record, invoice.at->paid_by, line)), [=](const PaidPart& paid) {
-        const Record payment(paid.is_back ? nullptr : rcred(dbcur, paid.of));
-        const Record entry = payment ? entry_of(dbcur, payment) : Record();
-        return entry && std::abs(posted_amount({payment, entry}, rec::cd::cash_line, 1)) == money;
-    });
-}
-
-// What a payment has paid stays first in its turn.
-std::vector<u16> lines_meant(const Invoice& invoice, const PaidLines& wanted)
-{
-    std::vector<u16> own, others;
-    const u16 last = std::max(fdlin(invoice.record, invoice.at->line), fdlin(invoice.record, invoice.at->line_paid));
-    for (u16 line = 1; line <= last; ++line)
-        if (was_paid_so(invoice, line, wanted))
-            own.push_back(line);
-        else if (is_called(invoice, line, wanted))
-            others.push_back(line);
-    own.insert(own.end(), others.begin(), others.end());
-    return own;
-}
-
-DMA fund_of(const Invoice& invoice, u16 line)
-{
-    const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-    return number > 0 ? rlget(invoice.entry, rec::tj::pc, u16(number)) : 0;
 }
 
 i64 due_on(const Invoice& invoice, u16 line)
@@ -161,70 +72,61 @@ i64 due_on(const Invoice& invoice, u16 line)
     return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
 }
 
+std::vector<u16> lines_meant(const Invoice& invoice, const PaidLines& wanted)
+{
+    std::vector<u16> lines;
+    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
+        if ((!wanted.stack || rlget(invoice.record, invoice.at->stack, line) == wanted.stack) &&
+            (wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str())))
+            lines.push_back(line);
+    return lines;
+}
+
 // The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-// cash: all that moves.
-std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted, i64 cash)
+// What comes back is taken off where too much was paid, then off the one that had got just that, then off the last ones.
+std::vector<PaidLine> pay_lines(const Invoice& invoice, i64 amount, const PaidLines& wanted)
 {
     const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
     i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
-    std::vector<PaidPart> taken;
-    const auto note = [&](u16 line, i64 cents) {
+    std::vector<PaidLine> taken;
+    const auto take = [&](u16 line, i64 cents) {
+        if (!cents) return;
         taken.push_back({line, sign * cents});
-        if (line) pay_line(invoice, line, sign * cents, wanted);
+        if (line) add_paid(invoice, line, sign * cents);
         left -= cents;
         open -= cents;
     };
-    const std::vector<u16> meant = lines_meant(invoice, wanted);
-    // Given back: what a line had got too much, then of the one that this check had paid, then of the one that had got
-    // just that, then of the last ones.
-    if (left <= 0) {
-        const auto give = [&](u16 line, i64 most) {
-            if (const i64 cents = std::min(-left, most); cents > 0) note(line, -cents);
-        };
-        std::vector<u16> paid(meant.rbegin(), meant.rend());
-        std::erase_if(paid, [&](u16 line) { return sign * paid_on(invoice, line) <= 0; });
-        for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(invoice, line)));
-        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_by_check(invoice, line, -left); });
-        std::ranges::stable_partition(paid, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
-        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_by_check(invoice, line, std::abs(cash)); });
-        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_so(invoice, line, wanted); });
-        for (const u16 line : paid) give(line, sign * paid_on(invoice, line));
-        if (left || taken.empty()) note(0, left);
+    std::vector<u16> lines = lines_meant(invoice, wanted);
+    if (left < 0) {
+        std::ranges::reverse(lines);
+        for (const u16 line : lines)
+            take(line, -std::clamp<i64>(sign * (paid_on(invoice, line) - due_on(invoice, line)), 0, -left));
+        take(0, -std::clamp<i64>(-open, 0, -left));  // paid for a line that is gone
+        std::ranges::stable_partition(lines, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
+        for (const u16 line : lines) take(line, -std::clamp<i64>(sign * paid_on(invoice, line), 0, -left));
+        take(0, left);
         return taken;
     }
-    const auto take = [&](u16 line, i64 due) {
-        if (const i64 cents = std::min({left, open, due}); cents > 0) note(line, cents);
-    };
-    for (const u16 line : meant) take(line, sign * (due_on(invoice, line) - paid_on(invoice, line)));
-    if (wanted.is_any()) take(0, open);
+    const auto pay = [&](u16 line, i64 due) { take(line, std::max<i64>(std::min({left, open, due}), 0)); };
+    for (const u16 line : lines) pay(line, sign * (due_on(invoice, line) - paid_on(invoice, line)));
+    if (wanted.is_any()) pay(0, open);
     return taken;
 }
 
-// Lines may have been taken out or moved since: each knows itself what it has got, and from whom. Of old only the payment
-// noted their numbers.
-void unpay_lines(Invoice& invoice, DMA payment, const std::vector<PaidPart>& noted)
+// Lines may have been taken out since: then the others give back what these had.
+void unpay_lines(const Invoice& invoice, std::span<const PaidLine> lines)
 {
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->paid_by); ++line) {
-        std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-        const auto pays = [payment](const PaidPart& paid) { return paid.of == payment && !paid.is_back; };
-        if (std::ranges::none_of(by, pays)) continue;
-        std::erase_if(by, [payment](const PaidPart& paid) { return paid.of == payment && paid.is_back; });
-        i64 back = 0;
-        for (PaidPart& paid : by)
-            if (pays(paid)) {
-                back += paid.cents;
-                paid.is_back = true;
-            }
-        put_paid(invoice, line, paid_on(invoice, line) - back, by);
-    }
-    for (const PaidPart& part : noted) {
-        const u16 line = u16(part.of);
-        if (!line) continue;
-        const std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-        const i64 paid = paid_on(invoice, line), unknown = paid - sum_of(by);
-        const i64 back =
-            part.cents > 0 ? std::clamp<i64>(unknown, 0, part.cents) : std::clamp<i64>(unknown, part.cents, 0);
-        if (back) put_paid(invoice, line, paid - back, by);
+    i64 missing = 0;
+    for (const PaidLine& paid : lines)
+        if (paid.line && due_on(invoice, paid.line))
+            add_paid(invoice, paid.line, -paid.cents);
+        else if (paid.line)
+            missing += paid.cents;
+    for (u16 line = 1; missing && line <= fdlin(invoice.record, invoice.at->line_paid); ++line) {
+        const i64 paid = paid_on(invoice, line);
+        const i64 back = missing > 0 ? std::clamp<i64>(paid, 0, missing) : std::clamp<i64>(paid, missing, 0);
+        if (back) add_paid(invoice, line, -back);
+        missing -= back;
     }
 }
 
@@ -306,151 +208,50 @@ i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
     return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
 }
 
-bool is_any_paid(const Invoice& invoice, const PaidLines& wanted)
+Invoice without_own_payment(const PayingDocument& m, DMA document)
 {
-    return std::ranges::any_of(lines_meant(invoice, wanted), [&](u16 line) { return paid_on(invoice, line) != 0; });
-}
-
-static std::vector<PaidBefore> paid_on_file(const PayingDocument& m, const Payments& p)
-{
-    std::vector<PaidBefore> paid;
-    const Filed filed{m.block.record, m.block.entry};
-    for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cd::document); ++line)
-        if (const std::string loads = text_in(filed.document, applied, line); !loads.empty())
-            paid.push_back({rlget(filed.document, rec::cd::document, line), m.pays_lines(line, filed.document),
-                            p.sign() * posted_amount(filed, rec::cd::line, line), loads});
-    return paid;
-}
-
-LoadsPaid::LoadsPaid(const PayingDocument& m, bool keeps) : m_(m), p_(m.columns())
-{
-    if (keeps) before_ = paid_on_file(m, p_);
-    if (keeps && before_.empty()) before_ = m.paid_before;  // its lines on file were emptied already
-}
-
-bool LoadsPaid::settles(const Invoice& sale, u16 line) const
-{
-    return trade::settles(m_.dbcur, p_, sale, rlget(nullptr, p_.accounts, line));
-}
-
-// What this payment had paid there is open again, but for the lines that nobody has changed. What is put by is put by for
-// all of it.
-Invoice* LoadsPaid::sale(DMA document)
-{
-    const auto [known, is_new] = sales_.try_emplace(document);
-    Invoice& sale = known->second;
-    if (!is_new) return sale ? &sale : nullptr;
-    sale = read_invoice(m_, document);
-    if (!sale || !sale.at->line_paid || sale.is_layaway()) {
-        sale = {};
-        return nullptr;
-    }
+    Invoice sale = read_invoice(m, document);
+    if (!sale || !sale.at->line_paid || sale.is_layaway()) return {};
     sale.record = copy_of(sale.record);
-    MMD* const filed = m_.is_void() ? nullptr : m_.block.record;
+    MMD* const filed = m.is_void() ? nullptr : m.block.record;
     for (u16 line = 1; filed && line <= rllin(filed, rec::cr::document); ++line) {
         if (rlget(filed, rec::cr::document, line) != document) continue;
-        const std::vector<PaidPart> parts = parts_in(fdget(filed, applied, line));
-        unpay_lines(sale, m_.block.address, parts);
-        fixput<i64>(sale.record, sale.at->paid, sale.paid() - sum_of(parts));
+        const std::vector<PaidLine> lines = lines_in(fdget(filed, applied, line));
+        unpay_lines(sale, lines);
+        fixput<i64>(sale.record, sale.at->paid, sale.paid() - sum_of(lines));
     }
-    for (u16 line = 1; !before_.empty() && line <= rllin(nullptr, p_.documents); ++line)
-        if (rlget(nullptr, p_.documents, line) == document) pay_as_before(sale, line);
-    return &sale;
+    return sale;
 }
 
-// Who names the sale again means its money to find what is open by now.
-void LoadsPaid::pay_as_before(Invoice& sale, u16 line)
+u16 PayingDocument::unchanged_on_file(u16 line) const
 {
-    if (was_typed(p_.documents, line)) return;
-    const PaidLines wanted = m_.pays_lines(line);
-    const i64 money = worth_of(p_.amounts, line);
-    const auto before = std::ranges::find_if(before_, [&](const PaidBefore& paid) {
-        return paid.document == sale.address() && paid.lines == wanted && paid.cents == money;
-    });
-    if (before == before_.end() || !settles(sale, line)) return;
-    std::vector<PaidPart> parts = parts_in(before->loads.c_str());
-    before_.erase(before);
-    Record as_it_was = copy_of(sale.record);
-    for (PaidPart& part : parts) {
-        if (!part.of) continue;
-        part.of = line_paid_before(sale, part, wanted);
-        if (!part.of) {  // its money finds something else
-            sale.record = std::move(as_it_was);
-            return;
-        }
-        pay_line(sale, u16(part.of), part.cents, wanted);
+    const Payments p = columns();
+    for (u16 column = p.run.first; column <= p.run.last; ++column)
+        if (was_typed(column, line)) return 0;
+    const u16 own = line_on_file(p.nets, line);
+    const i64 filed = own ? p.sign() * posted_amount({block.record, block.entry}, rec::cd::line, own) : 0;
+    return filed == cents_at(p.amounts, line) ? own : u16(0);
+}
+
+std::set<DMA> PayingDocument::keep_unchanged()
+{
+    const u16 documents = columns().documents;
+    std::set<DMA> all, changed;
+    std::set<u16> own;
+    for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
+        const u16 filed = unchanged_on_file(line);
+        own.insert(filed);
+        (filed ? all : changed).insert(rlget(nullptr, documents, line));
+        if (filed) as_before[line] = text_in(block.record, applied, filed);
     }
-    kept_[line] = take(sale, parts, p_.due(sale, money));
+    for (u16 line = 1; line <= rllin(block.record, rec::cr::document); ++line)
+        if (!own.contains(line)) changed.insert(rlget(block.record, rec::cr::document, line));
+    for (const DMA document : changed) all.erase(document);
+    std::erase_if(as_before, [&](const auto& one) { return !all.contains(rlget(nullptr, documents, one.first)); });
+    return all;
 }
 
-bool LoadsPaid::pays_as_before(u16 line) { return sale(rlget(nullptr, p_.documents, line)) && kept_.contains(line); }
-
-// By those that were filed after this one: each fund's share of a payment stays what it was when the next one came.
-template <class Money>
-static i64 paid_later(const Posted& m, const Invoice& invoice, Money money_on)
-{
-    i64 sum = 0;
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
-        const DMA address = rlget(invoice.record, invoice.payments(), n);
-        const Record other(address > m.block.address ? rcred(m.dbcur, address) : nullptr);
-        const Record entry = other && !(m.kind.status.of(other) & STATUS_VOID) ? entry_of(m.dbcur, other) : Record();
-        for (u16 line = 1; entry && line <= rllin(other, rec::cd::document); ++line)
-            if (rlget(other, rec::cd::document, line) == invoice.address()) sum += money_on(Filed{other, entry}, line);
-    }
-    return sum;
-}
-
-static i64 paid_beside_loads(std::span<const PaidPart> parts)
-{
-    i64 sum = 0;
-    for (const PaidPart& part : parts) sum += part.of ? 0 : part.cents;
-    return sum;
-}
-
-// Loads are paid to those who have sold them, and what is owed beside them, as tax, to whom it is owed. Where something
-// on the sale is given back, or was paid at once, nobody can say which load that was taken off. A fund on its total is owed
-// all of it.
-static FundShares funds_paid(const Posted& m, const Invoice& sale, std::span<const PaidPart> taken)
-{
-    if (sale.entry_amount(sale.at->cash_line) || sale.account().pc1) return {};
-    const i64 total = sale.total(), beside = paid_beside_loads(taken);
-    FundShares shares, loads, rest = funds_owing(sale.entry, sale.total_line());
-    const bool is_shared = rest.size() > 1 || !rest.contains(0);
-    i64 before = sale.paid() - beside;
-    for (u16 line = 1; line <= fdlin(sale.record, sale.at->line); ++line) {
-        const i64 due = due_on(sale, line);
-        if (due && (due < 0) != (total < 0)) return {};
-        loads[fund_of(sale, line)] += due;
-        rest[fund_of(sale, line)] -= due;
-        before -= paid_on(sale, line);
-    }
-    for (const PaidPart& part : taken)
-        if (part.of) shares[fund_of(sale, u16(part.of))] += part.cents;
-    if (!beside) return shares;
-    before -= paid_later(m, sale, [](const Filed& payment, u16 line) {
-        return paid_beside_loads(parts_in(fdget(payment.document, applied, line)));
-    });
-    for (const auto& [fund, cents] : share_out(beside, is_shared ? rest : loads, before)) shares[fund] += cents;
-    return shares;
-}
-
-LoadsPaid::Taken LoadsPaid::take(Invoice& sale, std::span<const PaidPart> parts, i64 money) const
-{
-    fixput<i64>(sale.record, sale.at->paid, sale.paid() + sum_of(parts));
-    FundShares shares = m_.block.IsFundAccounting ? funds_paid(m_, sale, parts) : FundShares();
-    if (!shares.empty()) shares[0] += money - sum_of(parts);  // stays the customer's
-    return {parts.empty() ? "0=0" : as_text(parts), shares};
-}
-
-LoadsPaid::Taken LoadsPaid::pay(u16 line, i64 money)
-{
-    Invoice* const paid = sale(rlget(nullptr, p_.documents, line));
-    if (!paid || !settles(*paid, line)) return {};
-    if (const auto kept = kept_.find(line); kept != kept_.end()) return kept->second;
-    money = p_.due(*paid, money);
-    return take(*paid, pay_lines(*paid, money, m_.pays_lines(line), worth_of_all(p_.nets)), money);
-}
-
+// Sales that are paid line by line: what nobody has changed on file pays what it had paid, whatever that costs by now.
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 {
     if (!posted.document) return true;
@@ -464,12 +265,13 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
         listed |= rlget(invoice.record, payments, n) == block.address;
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
-    if (const std::string& taken = loads[line - 1u]; !taken.empty()) {
-        const std::vector<PaidPart> parts = parts_in(taken.c_str());
-        for (const PaidPart& part : parts)
-            if (part.of) pay_line(invoice, u16(part.of), part.cents, pays_lines(line));
-        fdput(block.record, applied, line, taken.c_str());
-        amount = p.due(invoice, sum_of(parts));
+    if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
+        const auto before = as_before.find(line);
+        const std::vector<PaidLine> taken = before != as_before.end()
+                                                ? lines_in(before->second.c_str())
+                                                : pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
+        fdput(block.record, applied, line, as_text(taken).c_str());
+        amount = p.due(invoice, sum_of(taken));
     }
     return write_paid(*this, p, invoice, amount);
 }
@@ -477,14 +279,12 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 i64 untaken_by(const Filed& payment, u16 line)
 {
     const uchar* const text = fdget(payment.document, applied, line);
-    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(parts_in(text));
+    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(lines_in(text));
 }
 
 void forget_paid_lines(u16 dbcur, MMD* sale)
 {
-    const DocumentSlots& at = document_slots(dbcur, rec::si::file);
-    for (const int field : {at.line_paid, at.paid_by})
-        if (field) fdput(sale, field, 0, "");
+    if (const int field = document_slots(dbcur, rec::si::file).line_paid) fdput(sale, field, 0, "");
 }
 
 bool pays_documents(const Payments& p)
@@ -569,8 +369,6 @@ bool post_payments(PayingDocument& m, const Payments& p)
     JournalMap map;
     std::vector<FundedLine> lines;
     m.owners.clear();
-    m.loads.clear();
-    LoadsPaid loads(m);
     const Placing placed(m, account_at(p.cash, 0));
     uchar number[12];
     const auto keep = [&](int field, u16 line, u16 entry_line) {
@@ -582,19 +380,10 @@ bool post_payments(PayingDocument& m, const Payments& p)
         const Invoice invoice = paid ? read_invoice(m, paid) : Invoice();
         FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
                           discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
-        LoadsPaid::Taken taken;
         if (invoice) {
             const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
             posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
-            if (m.block.IsFundAccounting) {
-                posted.before -= paid_later(m, invoice, [](const Filed& payment, u16 paid_line) {
-                    return posted_amount(payment, rec::cd::line, paid_line);
-                });
-            }
-            if (invoice.at->line_paid) taken = loads.pay(line, p.sign() * posted.amount);
-            posted.shares = taken.shares;
         }
-        m.loads.push_back(taken.loads);
         for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
@@ -772,7 +561,6 @@ void PayingDocument::empty_lines()
             left_with.push_back(
                 {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
     }
-    paid_before = paid_on_file(*this, columns());
     Posted::empty_lines();
 }
 
@@ -810,10 +598,11 @@ bool pays_name_that_left(const PayingDocument& m)
     return false;
 }
 
-bool take_back_payments(PayingDocument& m, const Payments& p)
+bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
 {
     const Filed filed{m.block.record, m.block.entry};
     std::set<DMA> paid_by_all;
+    const std::set<DMA> unchanged = fate == Fate::refiled ? m.keep_unchanged() : std::set<DMA>();
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
@@ -832,8 +621,8 @@ bool take_back_payments(PayingDocument& m, const Payments& p)
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
-        if (settled && invoice.at->line_paid)
-            unpay_lines(invoice, m.block.address, parts_in(fdget(filed.document, applied, line)));
+        if (settled && invoice.at->line_paid && !unchanged.contains(document))
+            unpay_lines(invoice, lines_in(fdget(filed.document, applied, line)));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;

@@ -1,6 +1,5 @@
 // Payments by check and receipt, of invoices and memos of either ledger.
 #pragma once
-#include <optional>
 #include <span>
 #include "goods.h"
 #include "invoices.h"
@@ -42,28 +41,16 @@ struct OwnedMoney {
     i64 cents;
 };
 
-struct PaidPart;
-
 struct PaidLines {  // of a sales invoice: which of them a payment is for
     std::string ticket = {};
     DMA stack = 0;
-    DMA payment = 0;  // what it has paid under these words stays its own, whatever that is called by now
 
     bool is_any() const { return ticket.empty() && !stack; }
-    bool operator==(const PaidLines&) const = default;
-};
-
-struct PaidBefore {  // by a line on file
-    DMA document;
-    PaidLines lines;
-    i64 cents;
-    std::string loads;  // "1=10000 2=5000"
 };
 
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
 // Of what is open on a document, as far as it stands on the lines that are meant.
 i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open);
-bool is_any_paid(const Invoice& invoice, const PaidLines& wanted);  // of those lines
 
 struct OpenDocuments {     // of a name, to choose from. Memos stand beside their invoice.
     u16 kind, other_kind;  // TJ_; the other ledger's, of who stands in both: 0 = they aren't listed
@@ -87,12 +74,12 @@ public:
 
     std::vector<DMA> owners;  // whose debts its lines settle
 
-    std::vector<PaidBefore> paid_before;  // while it is filed again
-    std::vector<std::string> loads;  // what each line pays of sales that are paid line by line; empty: it pays none
+    u16 unchanged_on_file(u16 line) const;  // as which line that one still stands there; 0 = none
+    std::map<u16, std::string> as_before;   // of sales that are paid line by line: what such lines have paid, and keep
+    std::set<DMA> keep_unchanged();         // those sales of which no line was changed
 
     virtual Payments columns() const = 0;
-    // By what the line on the screen says, or that on file.
-    virtual PaidLines pays_lines(u16, MMD* = nullptr) const { return {{}, 0, block.address}; }
+    virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
@@ -111,20 +98,14 @@ public:
     virtual void balance() {}                        // with what was received
     virtual bool is_spent() const { return false; }  // all of that
     void pick_invoices(u16 line);
-    void pay_each(const std::vector<DMA>& documents);  // the newest stands first
-    void place_refused();                              // those that weren't of the name before, and are this one's
-    void share_anew(DMA invoice, u16 above);           // among the lines below that one, which pay what it leaves
-    virtual void put_rate(u16 line, double rate) = 0;  // of its discount; 0 = none any more
-    virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
     bool is_final() override { return pws->G_prompt != cleared_on() && tells_final(); }
     bool only_marks() const override { return only_clears() && why_final(); }
     void mark() override;
     bool period_allows_filing() override { return only_clears() || MovingDocument::period_allows_filing(); }
-    bool discount_credits(u16 line);  // for what this invoice gets now; false: they stay as they are
 
 protected:
-    virtual u16 cleared_on() const = 0;  // prompt
+    virtual u16 cleared_on() const = 0;         // prompt
     virtual const char* why_final() const = 0;  // null: it may be changed
     bool tells_final() const;
     bool only_clears() const;
@@ -132,35 +113,8 @@ protected:
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
 };
 
-// Sales that are paid line by line, as the lines on the screen will leave them one after the other. Nothing is written.
-// Lines that nobody has changed keep what they had paid, whatever the loads cost and others have paid since: they come
-// first.
-class LoadsPaid
-{
-public:
-    struct Taken {
-        std::string loads;  // as a payment notes them
-        // With fund accounting, whose loads got how much of it; empty: all share in it as in the sale.
-        FundShares shares;
-    };
-
-    explicit LoadsPaid(const PayingDocument& m, bool keeps = true);  // false: as if none of its lines had paid before
-
-    Invoice* sale(DMA document);  // null: it is none of them
-    bool pays_as_before(u16 line);
-    Taken pay(u16 line, i64 money);
-
-private:
-    bool settles(const Invoice& sale, u16 line) const;
-    void pay_as_before(Invoice& sale, u16 line);
-    Taken take(Invoice& sale, std::span<const PaidPart> parts, i64 money) const;
-
-    const PayingDocument& m_;
-    const Payments p_;
-    std::vector<PaidBefore> before_;
-    std::map<DMA, Invoice> sales_;
-    std::map<u16, Taken> kept_;
-};
+// A sale that is paid line by line, as if the payment on the screen had not been filed yet. Empty: it is no such sale.
+Invoice without_own_payment(const PayingDocument& m, DMA document);
 
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
 // another one stands what it is worth there, to the cent.
@@ -189,8 +143,6 @@ private:
     i64 amount() const { return cents_at(p_.amounts, line_); }
     i64 discounted() const;
     i64 amount_for(i64 net) const;
-    bool took_back() const;
-    void from_terms();
 
     const Posted& m_;
     const Payments p_;
@@ -206,32 +158,17 @@ void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed);
 // Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid
 // counts as open again.
 i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
-// What takes no discount is covered first: of so much of an invoice, what other payments have left, where the discount
-// is that percentage of the rest.
-i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
-// Where all that he is owed, or owes, stands: on the account of his newest open documents that come to it. Those before
-// them were paid without being named, and only look open. The usual one where they stand on several; if they come to just
-// that, each is to be paid by its own name.
-struct OwedOn {
-    GL account;
-    std::vector<DMA> documents;
-};
-OwedOn where_owed(const Posted& m, const Payments& p, DMA name, i64 balance, const GL& usual);
+// What others have not covered yet of what takes no discount.
+i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
 // Whether such a payment could settle one of a vendor's bills and credits, or of a customer's (kind: their entries).
 bool leaves_open(const Posted& m, const Payments& p, u16 kind);
-// What was paid twice, or ahead of what never came, lies where it was left then. Empty: nothing was.
-GL where_unapplied(const Posted& m, const Payments& p, i64 amount);
+// All that he is owed, or owes, stands where his newest open document does.
+GL where_owed(const Posted& m, const Payments& p, const GL& usual);
 // Where prepayments have an account of their own, what an invoice leaves of one stays there. Nothing: the payment on file
 // has none.
 GL prepaid_on_file(const Posted& m);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
-GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there
-// Lines below, which were proposed the account that was typed here before.
-void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before, const GL& account);
-// The line goes, and with it what was proposed from the account that was typed here: that gets the one of the lines
-// above, else the usual one. next: of lines without an invoice.
-void stop_leading(const Payments& p, u16 items, u16 line, const GL& gone, const GL& usual, GL& next);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
 bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one
@@ -242,9 +179,7 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
 u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
                 bool (*place)(Posted&, const Invoice&, u16 line));
 void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along with it
-// Another invoice was meant: what came along with that one, and nobody has typed, goes. Answers what it was worth.
-i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts = true);
-void drop_credits(const Posted& m, const Payments& p, u16 line);  // with the last line that pays their invoice
+void drop_companions(const Payments& p, u16 line);  // another invoice was meant: what came along with that one goes
 
 struct InvoiceEntry {  // what follows on what is typed in the column of invoices
     void (*drop_line)(Posted&, u16 line);
@@ -252,8 +187,6 @@ struct InvoiceEntry {  // what follows on what is typed in the column of invoice
     void (*enter)(Posted&, const std::string& number, u16 line);
 };
 void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry);
-// Somebody has said what is paid, or has come, before he named the invoice.
-bool is_said_beforehand(const Payments& p, u16 line);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
@@ -261,14 +194,6 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
-// At once, and the user wants it otherwise. exempt: what of it takes no discount.
-bool gives_back_discount(const Posted& m, const Invoice& sale, i64 cash, i64 exempt);
-i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo);  // so much brings no discount back
-// What a customer has given is paid back: less the discount that he had.
-i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);
-// An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of
-// that is taken off what goes back, with its sign. Empty: nothing does.
-std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice);
 Invoice corrected_by(const Posted& m, const Invoice& memo);  // empty: none, or it is no memo
 
 // ---- Filing
@@ -286,18 +211,16 @@ bool pays_void_invoice(const Posted& m, const Payments& p);
 // While it was void an invoice has got another name, or a bill of hay has lost one: brought back, it would pay what is
 // somebody else's.
 bool pays_name_that_left(const PayingDocument& m);
-// An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
-// made void, or its line was raised. Asked about; true when that is not wanted. Customers may pay too much: of an amount
-// that the clerk of a new receipt has typed himself he is not asked.
+// An invoice gets more than it is open for: asked about; true when that is not wanted. Customers may pay too much: of an
+// amount that the clerk of a receipt has typed himself he is not asked.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
                           bool asks_of_typed = true);
 // What a vendor was paid on account has settled no bill: all stay open, and one is easily paid a second time. Asked about;
 // true when that is not wanted. Customers bring their money themselves, also beside a deposit.
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb);
-i64 spare_on_account(const Posted& m, const Payments& p);  // how much that is, 0 = nothing to ask about
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
-bool take_back_payments(PayingDocument& m, const Payments& p);
+bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate);
 void forget_paid_lines(u16 dbcur, MMD* sale);  // that has become another's
 // Money of a line on file, as its entry has it, that came for an invoice and found nothing to pay there: where lines of
 // invoices are paid apart, it stays the customer's.

@@ -398,15 +398,6 @@ i64 PricedLines::tax_by_rate() const
     return totals.tax(terms_.tax_rate);
 }
 
-i64 PricedLines::undiscounted_lines() const
-{
-    i64 sum = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, c_.p_XP); ++line)
-        if (const Record item = item_at(line); item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)
-            sum += cents_at(c_.p_XP, line);
-    return sum;
-}
-
 bool PricedLines::copies_typed_tax(i64 tax) const { return std::abs(tax - tax_by_rate()) > 1; }
 
 // ---- Lines among others

@@ -115,7 +115,6 @@ protected:
     Record item_at(u16 line) const;
     SalesTotals screen_totals();
     i64 tax_by_rate() const;               // on what stands on the lines
-    i64 undiscounted_lines() const;        // of items that take no discount
     bool copies_typed_tax(i64 tax) const;  // before the terms read that of the copy: it stays
     bool refuses_parts_alone();  // of a kit of which none goes, and the user wants it otherwise
 

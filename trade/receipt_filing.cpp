@@ -105,7 +105,7 @@ const char* Receipt::why_final() const
 }
 
 // Another receipt may have closed the layaway since this one was opened, and moved on what it had put by.
-bool Receipt::take_back(Fate) { return !tells_final() && take_back_payments(*this, payments()); }
+bool Receipt::take_back(Fate fate) { return !tells_final() && take_back_payments(*this, payments(), fate); }
 
 bool Receipt::objects(Fate fate)
 {

@@ -1,11 +1,8 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 //
-// Money that came goes to the invoices in their order. What somebody has said of one (is_money_said) stays; the others
-// share the rest anew when the received amount is typed (share_received), when another line takes more or less of it
-// (share_left), or when a line above them gets another invoice or discount (SharedBelow). On file nobody knows any more
-// what was said: there the last ones bear it (share_on_file). What no line takes stands as "Unapplied" (balance_lines).
+// Money that came goes to the invoices in the order in which they are named. What no line takes of it stands as
+// "Unapplied" on the first one. What somebody has typed of a line stays.
 #include <cmath>
-#include <map>
 #include "receipts.h"
 #include "../document/proposals.h"
 #include "../document/unit_prices.h"
@@ -66,12 +63,15 @@ void give_account(Posted& m, u16 line)
 // ---- Items that take no discount
 
 // What the clerk leaves out of the discount on so much of an invoice.
-i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
+i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
 {
     i64 exempt = 0;
     if (!invoice || invoice.purchase) return 0;
-    if (invoice.is_memo() && amount < 0)
-        return std::max(shown_for(m, -undiscounted_credit(m, payments(), invoice)), amount);
+    if (invoice.is_memo() && amount < 0) {  // what is given back of a paid one has its share of the discount
+        const Invoice corrected = corrected_by(m, invoice);
+        const bool was_paid = corrected && corrected.flags() & rec::doc::f_paid;
+        return was_paid ? 0 : std::max(shown_for(m, undiscounted_goods(m.dbcur, invoice)), amount);
+    }
     if (amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, invoice.at->item); ++line) {
         const Record item = undiscounted_item(m.dbcur, invoice, line);
@@ -88,7 +88,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
     }
     if (exempt <= 0) return 0;
     message(MSGF_TIMED | MSGF_NOTE, "Invoice has non-discounted items which reduce discount");
-    return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt, percent)), amount);
+    return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt)), amount);
 }
 
 // Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
@@ -98,80 +98,48 @@ void take_percent(Posted& m, u16 line)
     const Payments columns = payments();
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
     const i64 percent = cents_at(p.p_DP, line);
-    const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line), percent) : 0;
+    const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line)) : 0;
     LineMoney(m, columns, line, exempt).from_percent();
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
-// The money has come, and nobody has said how much of the invoice it is for: a discount pays the rest of it. On file it
-// does where that had one; else less had come.
-bool follows_money(const Posted& m, u16 line)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-    const bool had_rest = m.block.record && invoice && payments().due(invoice, invoice.total() - invoice.paid()) > 0;
-    return invoice && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 && !was_typed(p.p_AM, line) &&
-           !was_typed(p.p_NA, line) && (Receipt::started()->fixed_cr_amount || had_rest);
-}
-
-// What somebody has said of it holds for the invoice that it was said of.
 bool is_money_said(const Prompts& p, u16 line)
 {
     return std::ranges::any_of(std::array{p.p_AM, p.p_DP, p.p_DA, p.p_NA},
-                               [line](u16 column) { return was_typed(column, line); });
+                               [line](u16 column) { return was_typed(column, line) || was_emptied(column, line); });
 }
 
-void apply_anew(Posted& m, const Invoice& invoice, u16 line);
-void share_received(Posted& m);
-
-// The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
-class SharedBelow
+// On file what came has come, whichever invoice it was for.
+class StaysReceived
 {
 public:
-    SharedBelow(Posted& m, u16 line, bool changes = true) : m_(m)
+    StaysReceived(Receipt& m, u16 line) : m_(m), received_(Receipt::started()->fixed_cr_amount)
     {
-        if (!changes || m.block.record || !Receipt::started()->fixed_cr_amount) return;
-        for (u16 next = u16(line + 1); next <= rllin(nullptr, p_.p_SI); ++next) {
-            if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) < 0 || is_money_said(p_, next)) continue;
-            for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
-            lines_.push_back(next);
-        }
+        is_wanted_ = line && m.block.record && !received_ && cents_at(Receipt::started()->pmt.p_NA, line);
+        if (is_wanted_) received_ = 1;
     }
-    ~SharedBelow()
+    ~StaysReceived()
     {
-        for (const u16 line : lines_) apply_anew(m_, read_invoice(m_, rlget(nullptr, p_.p_SI, line)), line);
+        if (is_wanted_) received_ = m_.keeps_rest();
     }
-    SharedBelow(const SharedBelow&) = delete;
+    StaysReceived(const StaysReceived&) = delete;
 
 private:
-    Posted& m_;
-    const Prompts& p_ = Receipt::started()->pmt;
-    std::vector<u16> lines_;
+    Receipt& m_;
+    u16& received_;
+    bool is_wanted_;
 };
 
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
-    const bool was_credit = cents_at(b.pmt.p_RA, 0) > 0 && cents_at(b.pmt.p_NA, line) < 0;
-    // What has come for an invoice has come, whatever it was for.
-    const bool stays = m.block.record && !b.fixed_cr_amount && rlget(nullptr, b.pmt.p_SI, line) &&
-                       cents_at(b.pmt.p_NA, line) && m.pws->G_action == EXIT_DELETE_LINE;
-    if (stays) b.fixed_cr_amount = 1;
-    drop_credits(m, payments(), line);
-    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
-    stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
-    note_gone(b.pmt.p_AM, line);
-    if (was_credit || !m.block.record) share_left(m);
-    const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
-    const bool was_rest =
-        !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
-    set_line(b.pmt.p_DS, line, "");
-    // Only without that has less come: what else it was for says nothing of it.
-    if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;
+    const StaysReceived stays(static_cast<Receipt&>(m), line);
+    const bool was_rest = !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0;
+    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA, b.pmt.p_DS}) set_line(column, line, "");
+    set_link(b.pmt.p_SI, line, "", 0);
+    if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;  // only without that has less come
     update_unapplied_line(m);
-    static_cast<Receipt&>(m).share_anew(rlget(nullptr, b.pmt.p_SI, m.pws->G_fldlin), m.pws->G_fldlin);
-    if (stays) b.fixed_cr_amount = static_cast<Receipt&>(m).keeps_rest();
 }
 
 void move_cursor(Posted& m, int lines)
@@ -189,14 +157,17 @@ bool keeps_money(const Posted& m, u16 line)
 
 bool is_left_over(const Posted& m, u16 line)
 {
-    if (!keeps_money(m, line)) return false;
     const Prompts& p = Receipt::started()->pmt;
-    if (cents_at(p.p_RA, 0) <= 0 || cents_at(p.p_NA, line) >= 0) return true;
-    const bool is_filed_rest = !was_typed(p.p_AM, line) && cmpb(text_of(p.p_DS, line), unapplied) == 0;
-    return is_filed_rest || was_proposed(p.p_AM, line);
+    return keeps_money(m, line) && (cents_at(p.p_NA, line) >= 0 || !was_typed(p.p_AM, line));
 }
 
-void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
+static void share_left(Posted& m);
+
+void update_unapplied_line(Posted& m, bool at_filing)
+{
+    if (!at_filing) share_left(m);
+    static_cast<Receipt&>(m).balance_lines(at_filing);
+}
 
 // Income typed for something that was sold is none of it.
 void Receipt::begin_rest(u16 line)
@@ -248,7 +219,8 @@ bool Receipt::keeps_rest() const
 
 bool Receipt::corrects_received(u16 line) const
 {
-    return line == 1 && !rlget(nullptr, p_.p_SI, 1) && !is_unapplied_line(p_);
+    return line == 1 && block.record && !block.typed_on.test(p_.p_RA) && !rlget(nullptr, p_.p_SI, 1) &&
+           !is_unapplied_line(p_);
 }
 
 bool Receipt::is_overspent() const
@@ -264,14 +236,16 @@ void Receipt::did_it_change()
     if (begin_change(*this) && copy_line(*this, payments())) update_unapplied_line(*this);
 }
 
-// What a vendor had been paid twice, or ahead, comes back to where it lies: it is no income.
-static void take_back_unapplied(Receipt& m)
+// What came pays more of its invoice with a discount beside it.
+void Receipt::pay_with_discount(u16 line)
 {
-    const cashin_static& b = *Receipt::started();
-    const i64 amount = worth_of(b.pmt.p_RA, 0);
-    const bool is_plain = is_unapplied_line(b.pmt) && line_count(b.pmt.lines()) == 1;
-    if (m.block.record || b.is_AR || amount <= 0 || !is_plain) return;
-    if (const GL account = where_unapplied(m, payments(), amount); account.gl) set_account(b.pmt.p_IA, 1, account);
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+    const i64 came = cents_at(p_.p_NA, line), rest = hundred_percent - cents_at(p_.p_DP, line);
+    if (!invoice || came <= 0 || rest <= 0) return;
+    const i64 all = shown_for(*this, open_amount(*this, payments(), invoice) + worth_of(p_.p_AM, line));
+    const i64 paid = pws->G_prompt == p_.p_DA ? came + cents_at(p_.p_DA, line) : share(came, hundred_percent, rest);
+    put_cents(p_.p_AM, line, std::min(paid, all));
+    keep_worth(*this, p_.p_AM, line);
 }
 
 void Receipt::enter_amount()
@@ -286,9 +260,8 @@ void Receipt::enter_amount()
         own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
         if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
         keep_worth(*this, p_.p_RA, 0);
-        share_received(*this);
+        share_left(*this);
         update_unapplied_line(*this, true);
-        take_back_unapplied(*this);
         return;
     }
     if (refuse_line(*this, payments(), line)) return;
@@ -296,11 +269,9 @@ void Receipt::enter_amount()
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
-    const bool is_received = is_discount && follows_money(*this, line), corrects = is_received && !own_.fixed_cr_amount;
-    if (corrects) own_.fixed_cr_amount = 1;
-    if (is_received)
-        discount_received(line);
-    else if (prompt_number == p_.p_DP)
+    const StaysReceived stays(*this, is_discount ? line : u16(0));
+    if (is_discount && own_.fixed_cr_amount && !was_typed(p_.p_AM, line)) pay_with_discount(line);
+    if (prompt_number == p_.p_DP)
         take_percent(*this, line);
     else if (prompt_number == p_.p_DA)
         money.from_discount();
@@ -308,19 +279,15 @@ void Receipt::enter_amount()
         money.from_amount();
     else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
-    discount_credits(line);
     if (cents_at(p_.p_AM, line))
         give_account(*this, line);
     else
         note_gone(p_.p_AM, line);  // or it would get back what it leaves
-    if (!block.record) share_left(*this);
-    if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
+    if (corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
     }
     update_unapplied_line(*this);
-    share_anew(rlget(nullptr, p_.p_SI, pws->G_fldlin), pws->G_fldlin);
-    if (corrects) own_.fixed_cr_amount = keeps_rest();
 }
 
 // ---- Invoices
@@ -402,34 +369,42 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
-i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, bool is_discounted = true)
+i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 {
     i64 credit = 0;
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
         const i64 open = shown_for(m, open_amount(m, payments(), memo));
         if (open >= 0) continue;
-        const double rate = memo.purchase || !is_discounted ? 0 : terms_discount(m, payments(), memo);
-        const i64 exempt = rate != 0 ? undiscounted(m, memo, open, 0) : 0;
+        const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
+        const i64 exempt = rate != 0 ? undiscounted(m, memo, open) : 0;
         credit -= open - i64(std::round(double(open - exempt) * rate));
     }
     return credit;
 }
 
-// What the line is for: all of the invoice, or what the others leave of the ticket or stack that it names. The stack
-// of a deposit on file says where that lay.
+// What the line is for: all of the invoice, or the ticket or stack that it names. That of a deposit on file says where it lay.
 i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 {
     const auto& receipt = static_cast<const Receipt&>(m);
     const PaidLines wanted = receipt.pays_lines(line);
     const u16 own = line_on_file(payments().nets, line);
     if (wanted.is_any() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
-    LoadsPaid loads(receipt, false);
-    const u16 documents = payments().documents;
-    for (u16 other = 1; other <= rllin(nullptr, documents); ++other)
-        if (other != line && rlget(nullptr, documents, other) == invoice.address())
-            loads.pay(other, worth_of(payments().amounts, other));
-    const Invoice* const sale = loads.sale(invoice.address());
-    return sale ? open_on_lines(*sale, wanted, open) : open;
+    const Invoice sale = without_own_payment(receipt, invoice.address());
+    return sale ? open_on_lines(sale, wanted, open) : open;
+}
+
+// A check that came back: the invoice gives back what it had got.
+bool gives_back(Posted& m, const Invoice& invoice, u16 line, i64 money)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    if (money >= 0 || invoice.purchase || invoice.is_memo()) return false;
+    const double rate = terms_discount(m, payments(), invoice);
+    const i64 amount = rate < 1 ? std::llround(double(money) / (1 - rate)) : money;
+    put_worth(m, p.p_AM, line, std::max(amount, -std::max<i64>(invoice.paid(), 0)));
+    set_line(p.p_DA, line, "");
+    set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+    LineMoney(m, payments(), line, 0).from_amount();
+    return true;
 }
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
@@ -438,26 +413,19 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
-    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
-    const i64 open = shown_for(m, owed);
-    const auto at_hand = [&](bool is_discounted) {
-        const i64 sum = (said ? said : money_left(m, p, line)) + credit_behind(m, invoice, line, is_discounted);
-        return cents_at(p.p_RA, 0) > 0 ? std::max<i64>(sum, 0) : sum;  // else it would owe what others got too much
-    };
-    i64 left = at_hand(true);
-    const bool must_suffice = (said || b.fixed_cr_amount) && open > 0;
-    const std::optional<i64> back = discount_given_back(m, payments(), invoice);
-    double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
+    const bool is_received = said || b.fixed_cr_amount;
+    i64 left = said ? said : money_left(m, p, line);
+    if (is_received && (said < 0 || cents_at(p.p_RA, 0) < 0) && gives_back(m, invoice, line, left)) return;
+    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice)), open = shown_for(m, owed);
+    left += credit_behind(m, invoice, line);
+    if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
+    const bool must_suffice = is_received && open > 0;
+    double rate = invoice.purchase ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
-    const auto drop_if_short = [&] {
-        if (rate == 0 || shortage() <= worth_asking) return;
-        rate = 0;
-        left = at_hand(false);
-    };
-    drop_if_short();
-    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
+    if (shortage() > worth_asking) rate = 0;
+    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
     if (exempt) rate *= double(open - exempt) / double(open);
-    drop_if_short();
+    if (shortage() > worth_asking) rate = 0;
     const bool partly = shortage() > 0;
     const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
     if (partly)
@@ -465,7 +433,6 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
     else
         put_worth(m, p.p_AM, line, owed);
     for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
-    if (back.value_or(0)) put_worth(m, p.p_DA, line, *back);
     LineMoney money(m, payments(), line, 0);
     keep_worth(m, p.p_AM, line);
     if (rate != 0 && partly) {
@@ -478,31 +445,6 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
         if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
         money.from_amount();
     }
-}
-
-// A check that came back was typed as money received, below nothing: each invoice gives back what had been paid of it. A
-// vendor who sends money gives back some of his bill, unless a credit says for what.
-void take_back_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const i64 sign = invoice.purchase ? 1 : -1;
-    const bool came_back = Receipt::started()->fixed_cr_amount && sign * cents_at(p.p_RA, 0) > 0;
-    const i64 back = sign * (said ? said : came_back ? money_left(m, p, line) : 0);
-    const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
-    if (back <= 0 || invoice.is_memo() || invoice.total() < 0) return;
-    if (invoice.purchase) {  // what he was paid too much comes back by itself; a bill may also be set off against sales
-        const bool is_paid = paid == invoice.total(), is_partly = paid && paid < invoice.total();
-        if (!is_paid && (!is_partly || Receipt::started()->is_AR)) return;
-        if (!memos_to_place(m, payments(), invoice, line).empty()) return;
-    }
-    if (paid > invoice.total() && back <= paid - invoice.total()) return;  // only what was too much
-    for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
-    put_cents(p.p_NA, line, sign * back);
-    LineMoney money(m, payments(), line, 0);
-    money.from_net();
-    if (sign * worth_of(p.p_AM, line) <= paid) return;
-    put_worth(m, p.p_AM, line, sign * paid);
-    money.from_amount();
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
@@ -538,69 +480,28 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
-// More may have come than the invoice owes: the rest is for the next one, or stays on his account.
-void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    if (!said) return;
-    if (said < 0 && cents_at(p.p_NA, line) < said) {  // of a credit
-        put_cents(p.p_AM, line, said);
-        for (const u16 column : {p.p_DA, p.p_DP}) set_line(column, line, "");
-        LineMoney(m, payments(), line, 0).from_amount();
-    }
-    if (said > 0 ? cents_at(p.p_NA, line) < said + credit_behind(m, invoice, line) : cents_at(p.p_AM, line) > said)
-        Receipt::started()->fixed_cr_amount = 1;
-    else
-        note_typed(p.p_AM, line);
-}
-
-// Its discount was agreed before the invoice was named: it holds for that, as if it had been typed behind it.
-void take_agreed(Posted& m, const Invoice& invoice, u16 line)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
-    const i64 open = shown_for(m, owed), said = cents_at(p.p_AM, line);
-    const bool is_more = said > open && open > 0;
-    if (is_more || (said && credit_behind(m, invoice, line))) Receipt::started()->fixed_cr_amount = 1;
-    if (!said || is_more) put_worth(m, p.p_AM, line, owed);
-    rlput(nullptr, p.p_SI, line, invoice.address());
-    if (was_typed(p.p_DP, line))
-        take_percent(m, line);
-    else
-        LineMoney(m, payments(), line, 0).from_amount();
-}
-
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (!may_be_paid(m, invoice)) return false;
     const DMA before = rlget(nullptr, p.p_SI, line);
-    if (before == invoice.address() && is_money_said(p, line)) {
-        set_link(p.p_SI, line, number_of(invoice).c_str(), before);
-        return true;
-    }
-    const bool is_another = before && before != invoice.address();
-    if (is_another) drop_companions(m, payments(), before, line);
-    const SharedBelow below(m, line, is_another);
-    const i64 said = is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
-    if (is_another || !was_typed(p.p_DS, line)) {
-        set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
-        forget_who_said(p.p_DS, line);
-    }
-    const bool is_agreed = !before && said >= 0 && (said || !Receipt::started()->fixed_cr_amount) &&
-                           (was_typed(p.p_DP, line) || was_typed(p.p_DA, line));
-    put_account(p.p_IA, line, GL{});
-    trade::give_account(payments(), line, invoice, Receipt::started()->glar);
-    if (is_agreed) {
-        take_agreed(m, invoice, line);
-    } else {
+    if (before != invoice.address() || !is_money_said(p, line)) {
+        const bool is_another = before && before != invoice.address();
+        if (is_another) drop_companions(payments(), line);
+        const i64 said = !before && was_typed(p.p_AM, line) ? cents_at(p.p_AM, line) : 0;
+        if (is_another || !was_typed(p.p_DS, line)) set_line(p.p_DS, line, invoice.description().c_str());
+        put_account(p.p_IA, line, GL{});
+        trade::give_account(payments(), line, invoice, Receipt::started()->glar);
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) forget_who_said(column, line);
         set_link(p.p_SI, line, "", 0);
         put_cents(p.p_AM, line, 0);
         apply_money(m, invoice, line, said);
         rlput(nullptr, p.p_SI, line, invoice.address());
-        take_back_money(m, invoice, line, said);
-        keep_said(m, invoice, line, said);
+        const i64 rest = said - cents_at(p.p_NA, line);
+        if (said > 0 ? rest > 0 : rest < 0 && said)
+            Receipt::started()->fixed_cr_amount = 1;  // it is for the next one, or stays on his account
+        else if (said)
+            note_typed(p.p_AM, line);
         settle_cents(m, invoice, line);
     }
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
@@ -616,26 +517,23 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     put_cents(p.p_AM, line, 0);
     apply_money(m, invoice, line);
     set_link(p.p_SI, line, number.c_str(), invoice.address());
-    take_back_money(m, invoice, line);
 }
 
 }  // namespace
 
-// What is left of the money is for invoices that had got too little, the first ones first. Once it is less, the last ones
-// get less. What somebody has said is paid stays.
-void share_left(Posted& m)
+// What is left of the money is for the invoices which had got too little, the first ones first. Once it is less, the last
+// ones get less.
+static void share_left(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const bool takes_out = m.pws->G_action == EXIT_DELETE_LINE;  // which says nothing of the other lines
-    const bool is_unclear =
-        m.block.record && m.block.typed_on.test(p.p_AM) && !takes_out;  // nobody knows what was said
-    if (!Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0 || is_unclear) return;
+    const bool stays = m.block.record && m.pws->G_prompt != p.p_RA;  // nobody knows any more what was said
+    if (stays || !Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0) return;
     const auto share = [&](u16 line, bool is_more) {
-        if (is_money_said(p, line) || is_gone(p.p_AM, line)) return;
-        const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
+        const Invoice invoice = is_money_said(p, line) ? Invoice() : read_invoice(m, rlget(nullptr, p.p_SI, line));
         if (!invoice || invoice.purchase || invoice.is_memo()) return;
-        if (is_more ? open_amount(m, payments(), invoice) > 0 : cents_at(p.p_NA, line) > 0)
-            apply_anew(m, invoice, line);
+        if (is_more && open_amount(m, payments(), invoice) <= 0) return;
+        apply_anew(m, invoice, line);
+        give_account(m, line);  // it may have got nothing yet
     };
     const u16 last = rllin(nullptr, p.p_SI);
     for (u16 line = 1; line <= last && money_left(m, p, 0) > 0; ++line) share(line, true);
@@ -645,119 +543,11 @@ void share_left(Posted& m)
 namespace
 {
 
-// As the terms have it, or none because too little had come.
-bool has_usual_discount(const Posted& m, const Invoice& invoice, u16 line)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const i64 discount = cents_at(p.p_DA, line);
-    return (!discount && open_amount(m, payments(), invoice) > 0) ||
-           discount == std::llround(terms_discount(m, payments(), invoice) * double(cents_at(p.p_AM, line)));
-}
-
-// On file nobody knows who has said what each invoice gets: the last ones bear what came more, or less.
-void share_on_file(Posted& m)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    if (cents_at(p.p_RA, 0) <= 0) return;
-    const bool keeps_more = static_cast<const Receipt&>(m).keeps_rest();
-    for (u16 line = rllin(nullptr, p.p_SI); line; --line) {
-        const i64 left = money_left(m, p, 0);
-        if (!left || (left > 0 && keeps_more)) return;
-        const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!invoice || cents_at(p.p_AM, line) < 0 || is_money_said(p, line)) continue;
-        if (!has_usual_discount(m, invoice, line)) continue;
-        apply_anew(m, invoice, line);
-        give_account(m, line);  // it may have got nothing yet
-    }
-}
-
-// What came was put right, or typed behind the invoices: they get what they would have got of it at once.
-void share_received(Posted& m)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    if (cents_at(p.p_RA, 0) == total_of(p.p_NA)) return;  // nor are questions about discounts asked once more
-    if (m.block.record) return share_on_file(m);
-    SharedBelow{m, 0};
-    u16 line = rllin(nullptr, p.p_SI);
-    while (line && (!rlget(nullptr, p.p_SI, line) || !cents_at(p.p_NA, line))) --line;
-    if (!line || is_money_said(p, line)) return;
-    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-    settle_cents(m, invoice, line);
-    set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
-}
-
-struct PaidByCheck {
-    i64 amount = 0, discount = 0;
-
-    void add(const PaidByCheck& other)
-    {
-        amount += other.amount;
-        discount += other.discount;
-    }
-};
-
-// What a check has paid of each document. Credits that it took along and that nobody names stay used: what they paid of
-// its invoices did not come by check.
-std::map<DMA, PaidByCheck> paid_by_check(const Posted& m, const Filed& check, const std::map<DMA, u16>& named)
-{
-    std::map<DMA, PaidByCheck> paid;
-    for (u16 line = 1; line <= rllin(check.document, rec::cr::document); ++line)
-        if (const DMA document = rlget(check.document, rec::cr::document, line))
-            paid[document].add(
-                {-posted_amount(check, rec::cr::line, line), posted_amount(check, rec::cr::disc_line, line)});
-    const auto is_less = [](const auto& one, const auto& other) { return one.second.amount < other.second.amount; };
-    for (auto& [document, credit] : paid) {
-        if (credit.amount >= 0 || named.contains(document)) continue;
-        const Invoice corrected = corrected_by(m, read_invoice(m.dbcur, document));
-        const auto own = paid.find(corrected ? corrected.address() : 0);
-        (own == paid.end() ? std::ranges::max_element(paid, is_less) : own)->second.add(std::exchange(credit, {}));
-    }
-    return paid;
-}
-
-// A check that came back is known by its sum and an invoice that it had paid: others may have paid the rest of that.
-void take_back_check(Posted& m)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    if (m.block.record || !Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) >= 0) return;
-    std::map<DMA, u16> lines;
-    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
-        if (const DMA invoice = rlget(nullptr, p.p_SI, line))
-            if (is_money_said(p, line) || !lines.emplace(invoice, line).second) return;
-    Invoice sale;
-    for (auto named = lines.begin(); named != lines.end() && (!sale || sale.purchase); ++named)
-        sale = read_invoice(m, named->first);
-    for (u16 n = 1; sale && !sale.purchase && n <= rllin(sale.record, sale.payments()); ++n) {
-        const Record payment(rcred(m.dbcur, rlget(sale.record, sale.payments(), n)));
-        const Record entry = payment ? entry_of(m.dbcur, payment) : Record();
-        const Filed check{payment, entry};
-        if (!entry || m.kind.status.of(payment) & STATUS_VOID ||
-            posted_amount(check, rec::cr::cash_line, 1) != -worth_of(p.p_RA, 0))
-            continue;
-        std::map<DMA, PaidByCheck> paid = paid_by_check(m, check, lines);
-        const bool is_there = std::ranges::all_of(lines, [&](const auto& named) {
-            const DMA invoice = named.first;
-            return paid.contains(invoice) && paid[invoice].amount <= read_invoice(m.dbcur, invoice).paid();
-        });
-        if (!is_there) continue;
-        for (const auto& [invoice, line] : lines) {
-            put_worth(m, p.p_AM, line, -paid[invoice].amount);
-            put_worth(m, p.p_DA, line, -paid[invoice].discount);
-            LineMoney(m, payments(), line, 0).from_discount();
-        }
-        return;
-    }
-}
-
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
-    note_typed(payments().documents, line);
-    if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
-    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) share_left(m);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
-    take_back_check(m);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
     return u16(last - 1);
@@ -787,13 +577,9 @@ void pay_on_account(Posted& m, u16 line)
     if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
     b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
     if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
-    const OwedOn owed = is_for_customers(m, b.Rglcustgross.gl)
-                            ? where_owed(m, payments(), rlget(nullptr, p.p_NM, 0), b.custbal, b.Rglcustgross)
-                            : OwedOn{};
-    if (!owed.documents.empty()) return static_cast<Receipt&>(m).pay_each(owed.documents);
     put_worth(m, p.p_AM, 1, b.custbal);
     note_proposed(p.p_AM, 1);
-    if (owed.account.gl) trade::give_account(payments(), 1, {}, owed.account);
+    if (is_for_customers(m, b.Rglcustgross.gl)) set_account(p.p_IA, 1, where_owed(m, payments(), b.Rglcustgross));
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);
@@ -836,83 +622,16 @@ std::string why_refused(Posted& m, u16 line)
 void Receipt::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
-    if (!invoice || block.record || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;  // what came has come
-    const i64 stands = worth_of(p_.p_AM, line);
-    if (open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + stands) == stands) return;
+    if (!invoice || block.record || is_money_said(p_, line)) return;  // what came has come
     apply_anew(*this, invoice, line);
     update_unapplied_line(*this);
 }
 
-void Receipt::discount_received(u16 line)
-{
-    const SharedBelow below(*this, line);
-    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
-    const i64 came = cents_at(p_.p_NA, line);
-    const i64 owed =
-        open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + worth_of(p_.p_AM, line));
-    const i64 most = std::max(shown_for(*this, owed), cents_at(p_.p_AM, line));
-    const auto pay = [&](i64 amount) {
-        if (amount == cents_at(p_.p_AM, line)) return;
-        put_cents(p_.p_AM, line, amount);
-        keep_worth(*this, p_.p_AM, line);
-        if (amount == shown_for(*this, owed)) set_worth(p_.p_AM, line, owed);
-    };
-    if (pws->G_prompt == p_.p_DP) {
-        const i64 rest = hundred_percent - cents_at(p_.p_DP, line);
-        if (rest > 0 && share(rest, cents_at(p_.p_AM, line), hundred_percent) < came)
-            pay(std::min(share(came, hundred_percent, rest), most));
-        take_percent(*this, line);
-    }
-    const i64 amount = cents_at(p_.p_AM, line), discount = cents_at(p_.p_DA, line);
-    pay(amount - discount < came ? std::min(came + discount, most)
-                                 : std::min(amount, std::max(came, money_left(*this, p_, line)) + discount));
-    LineMoney(*this, payments(), line, 0).from_discount();
-}
-
-// A hay bill owes each of its names his own part.
-void Receipt::pay_own_parts()
-{
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
-        const Invoice bill = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
-        if (bill.parts.empty()) continue;
-        if (!was_typed(p_.p_IA, line)) put_account(p_.p_IA, line, {});
-        trade::give_account(payments(), line, bill, own_.glar);
-        if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, bill.description().c_str());
-        propose_anew(line);
-    }
-}
-
-void Receipt::put_rate(u16 line, double rate)
-{
-    set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
-    take_percent(*this, line);
-}
-
-void Receipt::discount_anew(u16 line, double rate)
-{
-    if (is_money_said(p_, line)) {
-        put_rate(line, rate);
-    } else {
-        std::vector<u16> lines{line};  // money that was given goes to the invoices in their order, from this one on
-        for (u16 below = u16(line + 1); own_.fixed_cr_amount && below <= rllin(nullptr, p_.p_SI); ++below) {
-            if (!rlget(nullptr, p_.p_SI, below) || cents_at(p_.p_AM, below) <= 0 || is_money_said(p_, below)) continue;
-            for (const u16 column : {p_.p_AM, p_.p_DA, p_.p_DP, p_.p_NA}) set_line(column, below, "");
-            lines.push_back(below);
-        }
-        for (const u16 each : lines) apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, each)), each);
-    }
-    update_unapplied_line(*this);
-}
-
-// On a receipt that is on file another invoice was meant, or money paid ahead gets its own: what came stays what came.
 void Receipt::enter_invoice()
 {
-    const bool corrects =
-        block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
-    if (corrects && change_refused(*this)) return;
-    if (corrects) own_.fixed_cr_amount = 1;
+    if (block.record && change_refused(*this)) return;
+    const StaysReceived stays(*this, pws->G_fldlin);
     enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number});
-    if (corrects) own_.fixed_cr_amount = keeps_rest();
 }
 
 // The customer may be corrected when his invoices are on the lines already.

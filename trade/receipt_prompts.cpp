@@ -126,10 +126,6 @@ void Receipt::enter_name()
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
-    if (is_another) {
-        pay_own_parts();
-        place_refused();
-    }
     const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);
     tell_invoice_of_another(*this, name->MMD_RCD->RCD_mlDMA);
@@ -138,7 +134,6 @@ void Receipt::enter_name()
 void Receipt::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
-    const GL before = typed_account(prompt_number, line);
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -151,12 +146,9 @@ void Receipt::enter_account()
     put_account(prompt_number, line, account);
     if (prompt_number == p_.p_IA) {
         const bool is_owed = type & rec::gl::f_receivable;
-        if (!is_owed) lead_accounts(payments(), p_.p_SK, line, before, own_.Rglcustgross = account);
+        if (!is_owed) own_.Rglcustgross = account;
         keep_typed_income(line, is_owed ? 0 : account.gl);
-        if (!block.record) {  // what was sold takes its part of the money
-            share_left(*this);
-            update_unapplied_line(*this);
-        }
+        if (!block.record) update_unapplied_line(*this);  // what was sold takes its part of the money
     }
     if (prompt_number != p_.p_CC) return;
     if (!block.record) own_.glcash = account;  // of the next receipt, too

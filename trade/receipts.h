@@ -107,9 +107,6 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
-    void put_rate(u16 line, double rate) override;
-    void discount_anew(u16 line, double rate) override;
-    void discount_received(u16 line);  // the money has come: its discount pays more of the invoice, or less
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;
@@ -125,17 +122,17 @@ public:
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
     virtual void balance_lines(bool at_filing);            // with what was received
     virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
-    virtual bool corrects_received(u16 line) const;        // money on file without an invoice: it is what came
+    bool corrects_received(u16 line) const;                // money on file without an invoice: it is what came
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
     virtual void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
-    void pay_own_parts();               // of the bills on the lines, with whom they are set off now
 
     // Prompts
     void did_it_change();
     void enter_name();
     void enter_account();
     void enter_amount();
+    void pay_with_discount(u16 line);
     void enter_invoice();
 };
 
@@ -155,12 +152,9 @@ bool drop_balance(Posted& m, i64 owed);            // when it does
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
 void update_unapplied_line(Posted& m, bool at_filing = false);
-void share_left(Posted& m);  // a line takes more of the money now, or less: that is for invoices nobody has said it of
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
-// Such money that came now. What the customer has here already, or took off for damage, pays beside that. What was
-// applied beyond what came pays nothing.
-bool is_left_over(const Posted& m, u16 line);
+bool is_left_over(const Posted& m, u16 line);  // ... and was not typed as taken off: that pays beside what came
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(const Posted& m);

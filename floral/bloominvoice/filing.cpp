@@ -130,10 +130,6 @@ bool Invoice::refuses()
         go_to(pws, p_.p_TO);
         return true;
     }
-    if (gives_back() && gives_back_discount(*this, credited, cents_at(p_.p_CA, 0), undiscounted_lines())) {
-        go_to(pws, p_.p_CA);
-        return true;
-    }
     if (refuses_less_than_credited(*this, cents_at(p_.p_GT, 0), paid_by_certificates())) {
         pws->G_control |= GC_STAY;
         return true;

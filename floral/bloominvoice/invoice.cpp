@@ -73,7 +73,6 @@ static constexpr Prompt prompts[] = {
     {"TK?", &Prompts::p_TK, once(text(rec::hay_si::ticket))},
     {"SK?", &Prompts::p_SK, documents(rec::hay_si::stack)},
     {"LP?", once_a_line(text(rec::hay_si::line_paid))},
-    {"LB?", once_a_line(text(rec::hay_si::paid_by))},
 
     {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
     {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},

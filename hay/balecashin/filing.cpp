@@ -13,15 +13,14 @@ namespace balecashin
 // ---- Which lines of an invoice are paid
 
 // "TK#502" in the words of a line is the number of a scale ticket.
-PaidLines BaleReceipt::pays_lines(u16 line, MMD* filed) const
+PaidLines BaleReceipt::pays_lines(u16 line) const
 {
     constexpr std::string_view mark = "TK#";
-    std::string words = text_in(filed, filed ? rec::cr::description : BaleReceipt::started()->pmt.p_DS, line);
+    std::string words = text_in(nullptr, BaleReceipt::started()->pmt.p_DS, line);
     ucl(reinterpret_cast<uchar*>(words.data()));
     const size_t at = words.find(mark);
     const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
-    return {behind.substr(0, behind.find(' ')), rlget(filed, filed ? rec::cr::stack : stack_prompt, line),
-            block.address};
+    return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line)};
 }
 
 // Null: the money finds something to pay there.
@@ -29,34 +28,26 @@ static const char* why_nothing(const Invoice& invoice, const PaidLines& wanted, 
 {
     if (!has_line_for(invoice, wanted)) return " has no ";
     const i64 total = invoice.total(), open = open_on_lines(invoice, wanted, total - invoice.paid());
-    const bool is_given_back = (money < 0) != (total < 0), is_open = open && (open < 0) == (total < 0);
-    if (is_given_back) return invoice.paid() && !is_any_paid(invoice, wanted) ? " was never paid for " : nullptr;
-    return is_open ? nullptr : " is already paid for ";
+    const bool comes_back = (money < 0) != (total < 0), is_open = open && (open < 0) == (total < 0);
+    return comes_back || is_open ? nullptr : " is already paid for ";
 }
 
 // A ticket typed wrong, or one that is paid, would leave the invoice open, and its money with the customer. Asked about;
 // true: not wanted.
 bool BaleReceipt::pays_nothing(Fate fate)
 {
-    const bool comes_back = fate == Fate::unvoided;
-    LoadsPaid loads(*this, !comes_back);  // of one that comes back it is asked what others have paid meanwhile
-    const auto is_refused = [&](u16 line) {
-        if (!comes_back && loads.pays_as_before(line)) return false;
+    const char* const verb = fate == Fate::unvoided ? "unvoid" : "file";
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
         const PaidLines wanted = pays_lines(line);
-        const i64 money = worth_of(p_.p_AM, line);
-        const Invoice* const invoice = money && !wanted.is_any() ? loads.sale(rlget(nullptr, p_.p_SI, line)) : nullptr;
-        if (!invoice || (comes_back && invoice->flags() & rec::doc::f_paid)) return false;  // that was asked about
-        const char* const why = why_nothing(*invoice, wanted, money);
-        if (!why) return false;
+        const bool is_asked = !wanted.is_any() && (fate == Fate::unvoided || !unchanged_on_file(line));
+        const i64 money = is_asked ? worth_of(p_.p_AM, line) : 0;
+        const Invoice invoice = money ? without_own_payment(*this, rlget(nullptr, p_.p_SI, line)) : Invoice();
+        const char* const why = invoice ? why_nothing(invoice, wanted, money) : nullptr;
+        if (!why) continue;
         const std::string what = wanted.ticket.empty() ? "hay from this stack" : "ticket " + wanted.ticket;
-        const std::string told = "?Invoice " + number_of(*invoice) + why + what;
-        if (user_agrees((told + (comes_back ? " - unvoid anyway" : " - file anyway")).c_str())) return false;
+        if (user_agrees(("?Invoice " + number_of(invoice) + why + what + " - " + verb + " anyway").c_str())) continue;
         go_to(pws, wanted.ticket.empty() ? stack_prompt : p_.p_DS, line);
         return true;
-    };
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
-        if (is_refused(line)) return true;
-        if (!comes_back) loads.pay(line, worth_of(p_.p_AM, line));
     }
     return false;
 }

@@ -194,10 +194,6 @@ bool CustomerMemo::refuses()
     if (lacks_account(*this, p_.p_TA, p_.p_TC)) return true;
     if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, account_error);
     if (trade::refuses_overpaid(*this, p_.p_GT, p_.p_CA)) return true;
-    if (!own_.is_debit && gives_back_discount(*this, sale, cents_at(p_.p_CA, 0), undiscounted_lines())) {
-        go_to(pws, p_.p_CA);
-        return true;
-    }
     for (u16 line = 1, last = fdlin(nullptr, p_.p_HC); line <= last; ++line)
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();

@@ -85,7 +85,6 @@ constexpr DocumentSlots seed_sales = [] {
 constexpr DocumentSlots hay_sales = [] {
     DocumentSlots at = item_sales;
     at.line_paid = hay_si::line_paid;
-    at.paid_by = hay_si::paid_by;
     at.ticket = hay_si::ticket;
     at.stack = hay_si::stack;
     at.no_discount = broker_si::f_no_discount;

@@ -211,23 +211,11 @@ static std::string marks_fault()
 
 static bool is_credit(MMD* sale) { return fixget<u16>(sale, rec::item_si::status) & rec::doc::f_credit_memo; }
 
-// "1=10000 2=-5000", and on the line "3001=10000=702 -3002=5000": cents that were given back there, and still are.
-static i64 given_back(MMD* sale, const std::string& parts)
-{
-    i64 back = 0;
-    std::istringstream text(parts);
-    for (std::string one; text >> one;) {
-        const i64 cents = std::atoll(one.c_str() + one.find('=') + 1);
-        if (one[0] != '-' && !one.starts_with("0=") && (cents < 0) != is_credit(sale)) back += cents;
-    }
-    return back;
-}
-
 // What was paid on the lines of a sale, and beside them, is what was paid on it.
 static std::string paid_lines_fault()
 {
     std::string fault;
-    std::map<DMA, i64> beside, back;
+    std::map<DMA, i64> beside;
     each(rec::cr::file, [&](DMA at, MMD* receipt) {
         const Record entry(rcred(0, rlget(receipt, 1, 1)));
         for (u16 line = 1; !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
@@ -235,7 +223,6 @@ static std::string paid_lines_fault()
             const i16 number = sbtos(fdget(receipt, rec::cr::line, line));
             const Record sale(rcred(0, rlget(receipt, rec::cr::document, line)));
             if (sale && number > 0 && was_left_behind(at, sale, rlget(entry, rec::tj::account, u16(number)))) continue;
-            if (sale) back[rlget(receipt, rec::cr::document, line)] += given_back(sale, taken);
             if (taken == " " && number > 0)  // put by for all of a layaway
                 beside[rlget(receipt, rec::cr::document, line)] -= number_in(entry, rec::tj::amount, u16(number));
             for (size_t at = taken.find(" 0="); at != taken.npos; at = taken.find(" 0=", at + 1))
@@ -256,13 +243,9 @@ static std::string paid_lines_fault()
         const i16 at_once = sbtos(fdget(sale, rec::item_si::cash_line, 1));
         i64 whole = fixget<i64>(sale, rec::item_si::paid);
         if (at_once > 0) whole -= number_in(entry, rec::tj::amount, u16(at_once));  // for no line of its own
-        // Of one that was filed again, lines may be gone that were paid, or where money was given back; or they keep no
-        // more than is left of it.
-        i64 left = paid + back[at];
-        for (u16 line = 1; line <= fdlin(sale, rec::hay_si::paid_by); ++line)
-            left -= given_back(sale, line_of(sale, rec::hay_si::paid_by, line));
+        // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money.
         const bool may_be_less = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_refiled || unvoided.contains(at);
-        if (pays_by_line && paid != whole && !(may_be_less && (is_credit(sale) ? left >= whole : left <= whole)))
+        if (pays_by_line && paid != whole && !(may_be_less && (is_credit(sale) ? paid >= whole : paid <= whole)))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });
     return fault;
