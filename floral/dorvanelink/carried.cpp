@@ -1,6 +1,8 @@
 #include "carried.h"
 #include "../../document/kept.h"
+#include "../../trade/delivered.h"
 #include "../../trade/freight.h"
+#include "../../trade/sales_orders.h"
 #include "deliveries.h"
 #include "freight.h"
 #include "payments.h"
@@ -17,7 +19,7 @@ using document::text_in;
 using namespace rec;
 
 // A check is for what no trucker had billed by then.
-static std::string check_for(u16 dbcur, const Brought& one, DMA trucker, const std::string& order,
+static std::string check_for(u16 dbcur, const Part& one, DMA trucker, const std::string& order,
                              const std::string& invoice)
 {
     const std::string check = check_for_freight(dbcur, trucker, order, invoice);
@@ -25,29 +27,26 @@ static std::string check_for(u16 dbcur, const Brought& one, DMA trucker, const s
     return paid && std::ranges::all_of(one.truckers, [paid](DMA at) { return at > paid; }) ? check : "";
 }
 
-// Who has brought it is what the sale says with which it is paid for, as receipts go by that; until then its bill.
-static Carried read(u16 dbcur, DMA trucker, MMD* order, const Brought& one)
+// Who has brought it is what the sale says, as receipts go by that; until then its bill. "sold": with what is invoiced.
+static Carried read(u16 dbcur, DMA trucker, const Part& one, MMD* sold, const std::string& invoice)
 {
-    const Record bill(one.bills.empty() ? nullptr : rcred(dbcur, one.bills.front()));
-    const Record sold(one.sale ? order_sold(dbcur, one.sale) : Record()),
-        invoice(rcredf(dbcur, one.sale, gbl->sifile[dbcur]));
+    const Record order(rcred(dbcur, one.order));
     std::string by = sold ? text_in(sold, item_so::ship_via) : "";
-    if (by.empty() && bill) by = text_in(bill, item_pi::ship_via);
-    const DMA carrier = partners::trucker(dbcur, by.c_str());
-    Carried own{order->MMD_RCD->RCD_mlDMA, one.sale, {}, one.comes_again, !one.truckers.empty(), {}, false};
-    bool is_on_bill = false;  // for the goods
+    Carried own{one.order, 0, {}, false, !one.truckers.empty(), {}, false};
+    bool is_on_bill = false, is_back = !one.bills.empty();  // for the goods
     for (const DMA at : one.bills) {
-        const Record nurserys(rcred(dbcur, at));
-        own.bills.push_back(text_in(nurserys, item_pi::number));
-        is_on_bill |= s8btd(fdget(nurserys, item_pi::freight_line, 1)) != 0;
+        const Record bill(rcred(dbcur, at));
+        if (by.empty()) by = text_in(bill, item_pi::ship_via);
+        own.bills.push_back(text_in(bill, item_pi::number));
+        is_on_bill |= s8btd(fdget(bill, item_pi::freight_line, 1)) != 0;
+        is_back &= is_given_back(dbcur, at);
     }
-    const std::string number = text_in(order, item_po::number);
+    const DMA carrier = partners::trucker(dbcur, by.c_str());
     for (const DMA paid : {carrier, trucker})
-        if (own.check.empty() && one.sale && paid)
-            own.check = check_for(dbcur, one, paid, number, invoice ? text_in(invoice, item_si::number) : "");
+        if (own.check.empty() && sold && paid)
+            own.check = check_for(dbcur, one, paid, text_in(order, item_po::number), invoice);
     own.is_open = carrier && carrier == trucker && !own.has_truckers_bill && !is_on_bill && own.check.empty() &&
-                  !one.is_given_back &&
-                  (sold ? trade::has_freight(dbcur, order, sold) : trade::has_freight(dbcur, order));
+                  !is_back && (sold ? trade::has_freight(dbcur, order, sold) : trade::has_freight(dbcur, order));
     return own;
 }
 
@@ -57,13 +56,26 @@ Load::Load(u16 dbcur, DMA trucker, const std::string& purchase_order, const std:
     if (!own) return;
     order_ = own->MMD_RCD->RCD_mlDMA;
     const DMA looked_at = find_text(dbcur, gbl->piix1[dbcur], shown.c_str());
-    for (const DMA at : trade::orders_brought_with(dbcur, own)) {
-        const Record order(rcred(dbcur, at));
-        for (Brought& one : brought_for(dbcur, order)) {
-            std::erase(one.truckers, looked_at);
-            all_.push_back(read(dbcur, trucker, order, one));
-        }
-    }
+    const std::string number = trade::sale_behind(text_in(own, item_po::number));
+    const DMA address = find_text(dbcur, gbl->soix1[dbcur], number.c_str());
+    const Record sale(rcred(dbcur, address));
+    const bool comes_again = sale && trade::has_deliveries(sale);
+    const auto add = [&](Part part, const std::vector<DMA>& invoices) {
+        constexpr DMA to_come = ~DMA();
+        std::erase(part.truckers, looked_at);
+        const Record sold(invoices.empty() ? Record() : order_with(dbcur, invoices)),
+            first(comes_again && sold ? rcred(dbcur, invoices.front()) : nullptr);
+        all_.push_back(read(dbcur, trucker, part, sold || comes_again ? sold : sale,
+                            first ? text_in(first, item_si::number) : ""));
+        all_.back().since = sold ? invoices.front() : to_come;
+        all_.back().comes_again = comes_again;
+    };
+    for (const Delivery& one : comes_again ? deliveries(dbcur, address) : std::vector<Delivery>())
+        for (const Part& part : one.parts) add(part, one.invoices);
+    for (const DMA at : comes_again ? std::vector<DMA>() : trade::orders_brought_with(dbcur, own))
+        if (!trade::is_standing(Record(rcred(dbcur, at)), trade::purchase_orders))
+            add(all_billed(dbcur, at), sale ? invoices_of(dbcur, address) : std::vector<DMA>());
+    std::ranges::stable_sort(all_, {}, &Carried::since);
 }
 
 const Carried* Load::on_shown() const
@@ -84,10 +96,9 @@ const Carried* Load::last() const
 
 std::vector<std::string> Load::others(const Carried* own, const std::string& words) const
 {
-    constexpr DMA to_come = ~DMA();
     const auto is_later = [&](const Carried& one) {
         if (own && one.order == own->order) return &one > own;
-        return own && (one.sale ? one.sale : to_come) > (own->sale ? own->sale : to_come);
+        return own && one.since > own->since;
     };
     std::vector<std::string> open;
     for (const Carried& one : all_)

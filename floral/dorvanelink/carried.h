@@ -7,7 +7,7 @@ namespace partners
 {
 
 struct Carried {
-    DMA order, sale;                 // at the nursery; sale: with which it is paid for
+    DMA order, since;                // at the nursery; since: its first invoice
     std::vector<std::string> bills;  // of the nursery
     bool comes_again, has_truckers_bill;
     std::string check;  // by which a receipt has paid the freight, whoever got it

@@ -2,12 +2,15 @@
 #include <cmath>
 #include <set>
 #include "../../document/kept.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/delivered.h"
+#include "../../trade/invoices.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
 #include "entries.h"
 #include "partners.h"
+#include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -169,6 +172,37 @@ bool Conversion::file_anew(Desk& desk, const std::string& number)
     return desk.file() && keep_boxes(dbcur, earlier, invoice_);
 }
 
+// Of a line of the invoice: the order may have more above it.
+static u16 line_of(MMD* order, DMA item, u16 line)
+{
+    while (order && line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
+    return line;
+}
+
+// The broker has agreed on another price: that holds for what went before, too.
+bool Conversion::follow_prices(Desk& desk)
+{
+    const Record order(rcred(dbcur, order_));
+    if (rlget(order, item_so::customer, 1) != broker(dbcur) || trade::has_deliveries(order)) return true;
+    const u16 column = desk.labelled("UP");
+    for (const DMA at : invoices_of(dbcur, order_)) {
+        const trade::Invoice sold = trade::read_invoice(dbcur, at);
+        if (sold.number() == invoice_ || sold.flags() & doc::f_paid) continue;
+        std::map<u16, i64> others;
+        for (u16 line = 1; line <= rllin(sold.record, item_si::item); ++line) {
+            const u16 ordered = line_of(order, rlget(sold.record, item_si::item, line), line);
+            const i64 price = s8btd(fdget(order, item_so::unit_price, ordered));
+            if (ordered <= rllin(order, item_so::item) && price != s8btd(fdget(sold.record, item_si::unit_price, line)))
+                others[line] = document::shows_cents(column) ? document::share(price, 1, 100) : price;
+        }
+        if (others.empty()) continue;
+        desk.enter(invoice::p_NUMBER, 1, sold.number().c_str());
+        for (const auto& [line, price] : others) desk.enter(column, line, std::to_string(price).c_str());
+        if (!desk.file()) return false;
+    }
+    return true;
+}
+
 // Filed when it is to stay; else it only says what there is to label.
 bool Conversion::make_invoice()
 {
@@ -185,7 +219,8 @@ bool Conversion::make_invoice()
     }
     if (!keeps_invoice_) return enter_order(desk, number), true;
     if (is_invoiced_) desk.agree_to("hasn't been sent");  // asked about when it was billed first
-    if (!replace_asking(desk, "Invoice for order " + order_number, [&] { return file_anew(desk, number); })) {
+    if (!replace_asking(desk, "Invoice for order " + order_number,
+                        [&] { return file_anew(desk, number) && follow_prices(desk); })) {
         const std::string before = earlier ? "\rInvoice " + number + " stays as it was." : "";
         return tell("Order " + order_number + " is not invoiced." + before + "\r" + desk.why()), false;
     }
@@ -217,13 +252,6 @@ void Conversion::print_invoices(Desk* desk)
     if (wants[print_lading]) print("iat115", invoices, {{36, 1, "5"}}, "P;BILL OF LADING");
     if (desk && has_role("NUR") && !is_olmstar_) leave_out_others(*desk);
     if (wants[print_invoice]) print("iat115", invoices, {}, "");
-}
-
-// Of a line of the invoice: the order may have more above it.
-static u16 line_of(MMD* order, DMA item, u16 line)
-{
-    while (order && line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
-    return line;
 }
 
 // It comes to a nursery in boxes that another one has packed.

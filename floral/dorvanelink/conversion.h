@@ -43,6 +43,7 @@ private:
     bool file_shown();
     void enter_order(document::Desk& invoice, const std::string& number);
     bool file_anew(document::Desk& invoice, const std::string& number);
+    bool follow_prices(document::Desk& invoice);
     void print_invoices(document::Desk* desk);
     bool only_passes(MMD* order, u16 line) const;
     Record ordered_then() const;

@@ -16,9 +16,11 @@
 #include "partners.h"
 #include "post.h"
 #include "printing.h"
+#include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/inv.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/item_so.h"
@@ -58,7 +60,7 @@ enum : u16 {
 }
 namespace bill
 {
-enum : u16 { p_NUMBER = 9, p_ORDER = 12 };
+enum : u16 { p_NUMBER = 9, p_ORDER = 12, p_ACCOUNT = 37 };
 }
 namespace popup
 {
@@ -146,7 +148,6 @@ private:
     void open_again(Desk& desk, const Lines& lines);
     void keep_note(Desk& desk);
     void follow_lines(const Desk& desk);
-    std::vector<DMA> bills_of(DMA order) const;
     std::vector<DMA> bills_to_come(DMA order) const;
     std::vector<std::string> earlier_bills() const;
     size_t deliveries_before(const std::vector<std::string>& earlier) const;
@@ -154,10 +155,13 @@ private:
     DMA invoiced_before(const std::vector<std::string>& earlier) const;
     bool tell_invoice(DMA invoice);
     bool may_bill_anew();
+    void leave_to_growers(Desk& desk) const;
     bool bill();
     void skip(const Lines& lines);
     void expect_answer();
-    void fax_order(DMA nursery);
+    std::string fax_of(DMA nursery) const;
+    bool has_link(DMA nursery) const;
+    void fax_order(const std::string& fax);
 
     const std::string number_;
     const std::unique_ptr<UnderWay> once_;
@@ -225,7 +229,7 @@ std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
     for (const DMA at : trade::orders_at_nurseries(dbcur, number_)) {
         const Record order(rcred(dbcur, at));
         const DMA nursery = rlget(order, item_po::vendor, 1);
-        const bool is_over = !bills_of(at).empty() && bills_to_come(at).empty();
+        const bool is_over = !all_billed(dbcur, at).bills.empty() && bills_to_come(at).empty();
         if (std::ranges::find(nurseries, nursery) == nurseries.end() && !is_over)
             list += "\r" + document::text_in(order, item_po::number) + "  " + name_of(dbcur, nursery);
     }
@@ -319,6 +323,14 @@ bool NurseryOrders::wants_again(DMA nursery) const
                   "     [NO] to skip");
 }
 
+static bool add_comment(Desk& desk, const std::string& words)
+{
+    u16 line = lines_of_comment;
+    while (line && desk.text(order::p_COMMENT, line).empty()) --line;
+    if (line < lines_of_comment) desk.enter(order::p_COMMENT, u16(line + 1), words.c_str());
+    return line < lines_of_comment;
+}
+
 void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
 {
     const auto day = [](u16 value) { return std::string(ctext(value ? stodt2000(value) : nullptr).line()); };
@@ -336,6 +348,8 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     enter(order::p_SHIP_TO, 1, id_of(dbcur, receiver_of(dbcur, order_)));
     for (u16 line = 1; line <= lines_of_comment; ++line)
         desk.put(order::p_COMMENT, line, document::text_in(order_, item_so::co, line).c_str());
+    const std::string theirs = document::text_in(order_, item_so::customer_po);  // he may want it on his boxes
+    if (!theirs.empty() && !has_link(nursery)) add_comment(desk, "Customer PO: " + theirs);
     for (u16 line = 500; line; --line)
         if (desk.link(order::p_ITEM, line) || !desk.text(order::p_QUANTITY, line).empty())
             desk.take_out(order::p_QUANTITY, line);
@@ -379,11 +393,7 @@ void NurseryOrders::open_again(Desk& desk, const Lines& lines)
 // Behind the order's own, as its paper has it, too.
 void NurseryOrders::keep_note(Desk& desk)
 {
-    u16 line = lines_of_comment;
-    while (line && desk.text(order::p_COMMENT, line).empty()) --line;
-    if (line == lines_of_comment || sent.note.empty()) return;
-    desk.enter(order::p_COMMENT, u16(line + 1), sent.note.c_str());
-    sent.note.clear();
+    if (!sent.note.empty() && add_comment(desk, sent.note)) sent.note.clear();
 }
 
 // Its user may have taken lines out meanwhile, or put others between them.
@@ -448,15 +458,16 @@ void NurseryOrders::order_from(DMA nursery)
     while (shown->app_handle && gbl->quit != 3) pause_ms(5);
     if (was_sent) return krt_tell_user(("Somebody else has sent order " + sent.number + " meanwhile.").c_str());
     if (!is_taken) return skip(lines_for(nursery));
-    if (answer == 'A') expect_answer();
+    sent.is_faxed = !has_link(nursery) && !fax_of(nursery).empty();
+    if (answer == 'A' && !sent.is_faxed) expect_answer();
     const Turn turn;
     if (!bill()) return;
     bool has_arrived = true;
     if (answer == 'A') {
-        has_arrived = send_now(dbcur, nursery);
+        has_arrived = sent.is_faxed || send_now(dbcur, nursery);
         document::set_hot_print(own, sent.number.c_str(), document::HOT_DOCUMENT, gbl->pofile[dbcur]);
         if (!print_form("iat173")) krt_tell_user(("Order " + sent.number + " is not on paper.").c_str());
-        fax_order(nursery);
+        fax_order(fax_of(nursery));
     }
     const std::string what = answer == 'A' ? "Update and order have been sent to " + name_of(dbcur, nursery)
                                            : "Purchase order and invoice were processed locally";
@@ -473,35 +484,32 @@ void NurseryOrders::expect_answer()
     krt_commit();
 }
 
-// One without a fax number gets no fax.
-void NurseryOrders::fax_order(DMA nursery)
+// Empty: he gets no fax.
+std::string NurseryOrders::fax_of(DMA nursery) const
 {
     const Record record(rcred(dbcur, nursery));
-    for (u16 line = 1; line <= fdlin(record, name::phone_labels); ++line) {
-        if (document::text_in(record, name::phone_labels, line) != "FAX") continue;
-        std::string digits;
-        for (const char c : sent.number.substr(1))
-            if (std::isdigit(uchar(c))) digits += c;
-        return write_fax("iat173", gbl->pofile[dbcur], sent.number, fax_folder(dbcur) + "F" + digits + ".TXT",
-                         document::text_in(record, name::phones, line));
-    }
+    for (u16 line = 1; line <= fdlin(record, name::phone_labels); ++line)
+        if (document::text_in(record, name::phone_labels, line) == "FAX")
+            return document::text_in(record, name::phones, line);
+    return {};
 }
 
-std::vector<DMA> NurseryOrders::bills_of(DMA order) const
+bool NurseryOrders::has_link(DMA nursery) const { return !address_of(Record(rcred(dbcur, nursery))).server.empty(); }
+
+void NurseryOrders::fax_order(const std::string& fax)
 {
-    std::vector<DMA> all;
-    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        if (const Record bill(rcred(dbcur, at));
-            bill && !trade::is_truckers(bill) && !(fixget<u16>(bill, item_pi::status) & doc::f_void))
-            all.push_back(at);
-    std::ranges::sort(all);  // by their age
-    return all;
+    std::string digits;
+    for (const char c : sent.number.substr(1))
+        if (std::isdigit(uchar(c))) digits += c;
+    if (!fax.empty())
+        write_fax("iat173", gbl->pofile[dbcur], sent.number, fax_folder(dbcur) + "F" + digits + ".TXT", fax);
 }
 
 // What a standing order has brought is over once it was invoiced.
 std::vector<DMA> NurseryOrders::bills_to_come(DMA order) const
 {
-    return trade::has_deliveries(order_) ? partners::bills_to_come(dbcur, order, address_) : bills_of(order);
+    return trade::has_deliveries(order_) ? partners::bills_to_come(dbcur, order, address_)
+                                         : all_billed(dbcur, order).bills;
 }
 
 // Those that the new one takes the place of; of several deliveries that were sent ahead only that of the last.
@@ -524,7 +532,7 @@ size_t NurseryOrders::deliveries_before(const std::vector<std::string>& earlier)
     const Record order(rcred(dbcur, address));
     if (!order) return 0;
     std::vector<std::string> standing;
-    for (const DMA at : bills_of(address))
+    for (const DMA at : all_billed(dbcur, address).bills)
         standing.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
     const auto is_among = [](const std::vector<std::string>& bills, const std::string& number) {
         return std::ranges::find(bills, number) != bills.end();
@@ -543,7 +551,7 @@ size_t NurseryOrders::deliveries_before(const std::vector<std::string>& earlier)
 bool NurseryOrders::keep_delivery(std::vector<std::string> earlier) const
 {
     const DMA address = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
-    const std::vector<DMA> bills = bills_of(address);
+    const std::vector<DMA> bills = all_billed(dbcur, address).bills;
     Record order;
     if (bills.empty() || !document::hold_other(dbcur, address, order) || !order) return false;
     const std::string number = document::text_in(Record(rcred(dbcur, bills.back())), item_pi::number);
@@ -560,12 +568,12 @@ DMA NurseryOrders::invoiced_before(const std::vector<std::string>& earlier) cons
 {
     const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
     if (sold.empty() || is_next_delivery_) return 0;
-    for (const DMA order : trade::orders_at_nurseries(dbcur, number_))
-        for (const DMA at : bills_for(dbcur, order, sold.back()))
-            if (const Record bill(rcred(dbcur, at));
-                !trade::is_truckers(bill) &&
-                std::ranges::find(earlier, document::text_in(bill, item_pi::number)) == earlier.end())
-                return 0;
+    for (const Delivery& one : deliveries(dbcur, address_))
+        for (const Part& part : one.parts)
+            for (const DMA bill : part.bills)
+                if (std::ranges::count(one.invoices, sold.back()) &&
+                    !std::ranges::count(earlier, document::text_in(Record(rcred(dbcur, bill)), item_pi::number)))
+                    return 0;
     return sold.back();
 }
 
@@ -611,6 +619,15 @@ bool NurseryOrders::may_bill_anew()
     return false;
 }
 
+// What it only ships comes into stock with the bill of who grows it, and once.
+void NurseryOrders::leave_to_growers(Desk& desk) const
+{
+    const DMA cost = rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_cost_of_goods);
+    for (u16 line = 1; line <= sent.lines.size(); ++line)
+        if (const DMA grower = sent.lines[line - 1u].nursery; grower && grower != sent.nursery)
+            desk.enter(bill::p_ACCOUNT, line, document::text_in(Record(rcred(dbcur, cost)), 1).c_str());
+}
+
 // The nursery's bill comes with its order. One of an order that was sent before goes first, and gives back its quantities.
 // The messages are written with the new one.
 bool NurseryOrders::bill()
@@ -625,11 +642,13 @@ bool NurseryOrders::bill()
     if (!grows_any) desk.agree_to("Invoice total is zero");  // who only ships is paid nothing for the goods
     const auto tell_nursery = [&] {
         if (!tell_invoice(invoice)) return false;
-        return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
+        return answer != 'A' || sent.is_faxed ||
+               (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
     const auto bill_anew = [&] {
         if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
+        leave_to_growers(desk);
         return desk.file(tell_nursery) && keep_delivery(earlier);
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;

@@ -173,7 +173,10 @@ private:
         for (const auto& [at, field] : columns) enter_said(at, row, order_.text(field, line));
         if (!order_.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
             enter_said(prompt::open, row, desk_.text(prompt::quantity, row));
-        if (const std::string price = order_.text(f_price, line); !price.empty()) {
+        const std::string said = order_.text(f_price, line);
+        if (const std::string price =
+                said.empty() ? offered_price(get_thread_dbcur(), order_.text(f_item, line)) : said;
+            !price.empty()) {
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
             desk_.enter(prompt::price, row, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
         }

@@ -225,6 +225,22 @@ Reading read_items(u16 dbcur, const Arrived& message)
     return keep_as(dbcur, message, state, broker(dbcur), nullptr, why) ? Reading::done : Reading::waits;
 }
 
+std::string offered_price(u16 dbcur, const std::string& item)
+{
+    std::string price;
+    const Record index(ixopen(dbcur, message::file, 2));
+    for (Walk offered(dbcur, index, u16(message::s_offered), broker(dbcur)); const DMA at : offered) {
+        const Record record(rcred(dbcur, at));
+        Arrived items;
+        if (!record || fixget<u16>(record, message::kind) != message::k_items ||
+            !read(bytes_of(exchange_folder(dbcur) + document::text_in(record, message::id)), 0, items))
+            continue;
+        for (u16 line = 1; !items.text(1, line).empty(); ++line)
+            if (items.text(1, line) == item) price = with_point(s8btd(items.text(sent_prices, line).c_str()));
+    }
+    return price;
+}
+
 // "PEONY 3 in place of 1.2", for each item that has other prices.
 static std::string other_prices(u16 dbcur, const Arrived& items)
 {

@@ -13,6 +13,7 @@ struct SentOrder {
     // As the user has answered in the order's popup.
     std::string note, popup_text;
     bool flag_128 = false, flag_256 = false;
+    bool is_faxed = false;  // to a nursery without a link: no message goes, and no answer comes
     // What its lines don't keep of those of the sales order from which they came.
     struct Line {
         DMA ship_from = 0, nursery = 0, second_source = 0, cross_dock = 0;
