@@ -35,6 +35,7 @@ constexpr int left_before = 40;
 constexpr int taken_back = 41;
 // by line, in stock; how much of received seed pays the vendor for what is others' on the contract
 constexpr int for_others = 42;
+constexpr int receivers = 43;  // by line, "R8001, R8002"; for whose seed it is the bill
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot
@@ -44,9 +45,9 @@ constexpr int memos = 6;                  // links; memos, whose total counts as
 constexpr int ship_to = 7, salesman = 9;  // link NAME; ship-to, salesman
 constexpr int sales = 8, t_sin = 10;      // links, packed; seed sales invoices; records of "SIN"
 
-constexpr int receiver = 11;  // link PROCESS; whose seed a harvest advance was for
+constexpr int receiver = 11;     // link PROCESS; whose seed a harvest advance was for
 constexpr int later_costs = 13;  // links GJ; what documents of closed books should cost by it
-constexpr int paid_for = 12;  // links PROCESS; of a grower's statement: all receivers whose loads it has paid
+constexpr int paid_for = 12;     // links PROCESS; of a grower's statement: all receivers whose loads it has paid
 
 // Fixed values and their widths
 constexpr int terms_code = -4, terms_code_w = 4;  // number; numeric terms, used when terms is empty

@@ -344,12 +344,11 @@ private:
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
     void tell_its_charges(MMD* before, MMD* now);
-    std::string others_in(const std::string& loads, u16 line) const;
     void ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors);
     void ask_about_rests();
     bool brings_seed() const;
     std::set<DMA> vendors_of(DMA contract) const;
-    void add_rest(seed::Billed& billed, DMA lot) const;
+    std::string in_place_on(u16 line) const;
     void follow_bills();
     bool has_new_price(u16 line) const;
     void tell_agreed_prices();
@@ -466,7 +465,7 @@ private:
     Record before_;                                           // as it was filed last
     bool is_back_ = false;                                    // no longer void
     bool ends_ = false;                                       // it is about to be voided or deleted
-    std::map<DMA, seed::Missing> rests_;                      // by lot, what was billed and comes now
+    std::map<DMA, std::string> rests_;                        // by lot, in place of which load more of it comes now
     std::set<u16> billed_meanwhile_;                          // lines, while it was void
     mutable std::optional<seed::CostRuns> runs_, corrected_;  // as they were found once all that they change was held
 };

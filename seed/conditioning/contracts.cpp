@@ -225,8 +225,7 @@ void Process::leave_orders_of_bills()
 void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
 {
     if (rests_.contains(lot)) return;
-    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, is_on(Plant::receiver) ? 0 : own_.address))
-        rests_[lot] = *rest;
+    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, own_.address)) rests_[lot] = *rest;
 }
 
 // While this receiver was void, its bill may have been put right, and have found nothing that had come.
@@ -247,25 +246,6 @@ std::set<DMA> Process::vendors_of(DMA contract) const
 {
     const Record order(rcredf(dbcur, contract, po::file));
     return order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
-}
-
-// A void receiver that comes back still brings it. So it does what another one has stood for in the meantime.
-void Process::add_rest(seed::Billed& billed, DMA lot) const
-{
-    const auto agreed = rests_.find(lot);
-    if (agreed == rests_.end() && !is_void()) return;
-    const seed::Missing missing = agreed == rests_.end() ? seed::missing_of(dbcur, lot, 0, {}) : agreed->second;
-    for (const seed::Unbilled& load : missing.loads) {
-        const std::string name = seed::name_of_rest(load.load);
-        const auto names_it = [&](const std::string& loads) {
-            return (" " + loads).find(" " + name + " ") != loads.npos;
-        };
-        const bool is_own = load.load.filed == own_.address;
-        if (agreed == rests_.end() && !is_own && std::ranges::none_of(texts_in(own_.record, pr::in_place_of), names_it))
-            continue;
-        billed.awaited.push_back({load.quantity, 0, name});
-        billed.bills.insert(missing.bills.begin(), missing.bills.end());
-    }
 }
 
 // Seed whose bill was first is in stock already, and what has not come of it goes on waiting. True: he is to part a line.
@@ -375,24 +355,21 @@ void Process::tell_its_bill(MMD* before, MMD* now)
     remark(*this, seed::tell_to_correct(bills));
 }
 
-// Of the loads that were billed, those that came on other receivers, or as another truck on this one.
-std::string Process::others_in(const std::string& loads, u16 line) const
+// Which load a bill names in whose place this line brings its seed: it was said now, or when it was filed.
+std::string Process::in_place_on(u16 line) const
 {
-    const std::string receiver = std::to_string(own_.address) + "/", own = receiver + std::to_string(line) + " ";
-    const bool has_own = !is_on(Plant::receiver) || (" " + loads).find(" " + own) != loads.npos;
-    std::istringstream all(loads);
-    std::string others;
-    for (std::string name, quantity; all >> name >> quantity;)
-        if (!own_.address || !has_own || !name.starts_with(receiver))
-            others += (others.empty() ? "" : " ") + name + " " + quantity;
-    return others;
+    const DMA lot = seed_at(out, line).lot;
+    const u16 filed = own_.record ? line_on_file(p_.p_IT, line) : u16(0);
+    const std::string before =
+        filed && rlget(own_.record, pr::out_lot, filed) == lot ? text_in(own_.record, pr::in_place_of, filed) : "";
+    const auto agreed = rests_.find(lot);
+    return before.empty() && agreed != rests_.end() && (!filed || is_void()) ? agreed->second : before;
 }
 
 // Once there is a bill for received seed, that says what it costs: it has taken back what the seed had cost when it came. Just
 // that is still to come, however much of it there is.
 void Process::follow_bills()
 {
-    std::string in_place_of;
     own_.in_place_of[0] = 0;
     if (stands_still(typed_status(*this)) || !brings_seed()) return;
     std::map<DMA, std::vector<u16>> stocks;
@@ -400,44 +377,41 @@ void Process::follow_bills()
         if (const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
             stock && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
             if (!lines(in) || contract_at(line)) stocks[stock].push_back(line);
-    const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
-    const auto brought_on = [this](u16 line) {
-        return counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {});
-    };
+    std::string places;
     for (const auto& [stock, its] : stocks) {
-        std::map<std::string, i64> now;
-        for (const u16 line : its) now[load_on(line)] += brought_on(line);
-        seed::Billed billed = seed::billed_of(dbcur, stock, own_.address, seed::links_in(nullptr, p_.p_NM), now);
-        add_rest(billed, stock);
-        if (billed.bills.empty()) continue;
-        struct Load {  // of several lines: its bill has taken back what they cost together
-            u16 last = 0;
-            i64 quantity = 0, billed = 0, usual = 0, rest = 0;
-        };
-        std::map<std::string, Load> loads;
-        for (const u16 line : its) loads[load_on(line)].last = line;
-        for (const seed::Billed::Part& load : billed.loads)  // its line was typed anew, or isn't there any more
-            if (!loads.contains(load.load)) billed.awaited.push_back(load);
-        for (const u16 line : its) {
-            Load& load = loads[load_on(line)];
-            const i64 quantity = brought_on(line);
-            const seed::Billed::Part part = billed.take(load_on(line), quantity, load.last == line);
-            show_value(out, line);
-            load.quantity += quantity;
-            load.billed += std::min(part.quantity, quantity);
-            load.usual += value_on(out, line);
-            const i64 rest = load.usual - share(load.usual, load.billed, load.quantity) - load.rest;
-            load.rest += rest;
-            put_value(out, line, part.cents + rest);
-            in_place_of += std::to_string(line) + " " + others_in(part.load, line) + ",";
-            const bool is_typed =
-                own_.record && number_at(out.cost, line) != s8btd(fdget(own_.record, pr::out_cost, line));
-            if (is_typed && !rest && was_typed(at(out.cost), line))
-                remark(*this, seed::CostRuns::named(billed.bills) + " tells what this seed costs. Correct it there.");
+        seed::Deliveries all(dbcur, stock, own_.address);
+        std::vector<seed::Load> loads;
+        for (const u16 line : its)
+            loads.push_back(
+                {.receiver = own_.address,
+                 .contract = contract_at(line),
+                 .when = when(line, 0),
+                 .quantity = counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {}),
+                 .in_place_of = in_place_on(line)});
+        const seed::Delivery& delivery = all.of(loads);
+        if (delivery.bills.empty()) continue;
+        i64 weight = 0;
+        for (size_t at = 0; at < its.size(); ++at) {
+            show_value(out, its[at]);
+            weight += loads[at].usual = loads[at].cents = value_on(out, its[at]);
+            places += std::to_string(its[at]) + " " + loads[at].in_place_of + ",";
+        }
+        const bool has_usual = weight;
+        i64 cents = all.to_bring(loads);
+        if (!has_usual)
+            for (const seed::Load& load : loads) weight += load.quantity;
+        for (size_t at = 0; at < its.size(); ++at) {
+            const i64 own = has_usual ? loads[at].usual : loads[at].quantity, part = share(cents, own, weight);
+            cents -= part;
+            weight -= own;
+            put_value(out, its[at], part);
+            const bool is_typed = own_.record && was_typed(this->at(out.cost), its[at]) &&
+                                  number_at(out.cost, its[at]) != s8btd(fdget(own_.record, pr::out_cost, its[at]));
+            if (is_typed && delivery.is_billed())
+                remark(*this, delivery.numbers(dbcur) + " tells what this seed costs. Correct it there.");
         }
     }
-    if (in_place_of.size() < sizeof own_.in_place_of)
-        cpn(in_place_of.c_str(), own_.in_place_of, sizeof own_.in_place_of);
+    if (places.size() < sizeof own_.in_place_of) cpn(places.c_str(), own_.in_place_of, sizeof own_.in_place_of);
 }
 
 // Somebody has typed it since it was filed, and no bill says what that seed costs.
@@ -446,7 +420,7 @@ bool Process::has_new_price(u16 line) const
     const u16 filed = line_on_file(p_.p_IT, line);
     return number_at(out.cost, line) && was_typed(at(out.cost), line) && !codes_on(out, line).stays &&
            !(filed && number_at(out.cost, line) == s8btd(fdget(own_.record, pr::out_cost, filed))) &&
-           seed::billed_of(dbcur, seed_at(out, line).lot, own_.address, {}).loads.empty();
+           !seed::has_bill(dbcur, seed_at(out, line).lot, own_.address);
 }
 
 // Growers are paid for what comes on their contracts. Nobody is asked once more when the next truck is weighed.

@@ -23,7 +23,7 @@ struct Prompts : document::posted_pmt {
     u16 p_FA, p_FC, p_PD, p_TO, p_TT, p_TN;
     // Columns of the lines
     u16 p_PO, p_PN, p_PL, p_PS, p_LC, p_QO, p_QR, p_UM, p_IN, p_HP, p_LOC, p_DS, p_QU, p_UP, p_SC, p_VG, p_RA, p_AM,
-        p_TX, p_AC;
+        p_TX, p_RV, p_AC;
 };
 
 struct TaxRates {  // percent with 4 decimals
@@ -174,13 +174,13 @@ private:
     MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
     u16 line_before(u16 line) const;
     bool had_seed(u16 line) const;
-    std::vector<seed::BilledLoad> loads_filed(u16 line) const;
-    std::vector<seed::Unbilled> never_came(u16 line) const;
-    std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
     DMA stock_on(u16 line) const;  // which loads may have brought; 0: none
-    std::vector<seed::Unbilled> loads_before(DMA stock, u16 line) const;
-    std::vector<seed::Unbilled> loads_left(DMA stock) const;       // which no line bills
-    std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
+    // All that came of it, and its bills, also what stands on this one above that line.
+    seed::Deliveries deliveries(DMA stock, u16 line) const;
+    seed::Billed billed_on(u16 line, seed::Deliveries& all) const;
+    seed::Billed billed_on(u16 line) const;  // of received seed
+    void enter_receivers();
+    void name_receivers(u16 line, const std::set<std::string>& numbers);
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;                    // in cents
     i64 beside_standard(u16 line, i64 variance) const;  // of seed that had come
@@ -228,16 +228,18 @@ private:
     std::string told_of_order() const;
     std::string order_beside_;  // that has the same seed open, as it is told
     void part_rest(u16 line, i64 missing);
-    bool is_as_weighed(u16 line, std::span<const seed::Unbilled> loads) const;
-    i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
+    i64 missing_on(u16 line) const;              // of what is billed and has come by receivers
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
     void ask_about_credits();
     void ask_about_freight();
     bool has_strange_price();
     UnitPrice expected_cost(u16 line, const Seed& seed, bool& has_come) const;
-    void ask_about_trucks(u16 line);
-    std::string brought_by_others(std::span<const seed::Unbilled> loads) const;
-    bool is_surely_for(u16 line, std::span<const seed::Unbilled> loads) const;
+    std::string brought_by_others(std::span<const seed::Load> loads) const;
+    bool is_surely_for(u16 line, std::span<const seed::Load> loads) const;
+    bool is_for(u16 line, std::span<const seed::Load> loads, const std::string& receivers);
+    i64 name_what_came(u16 line, i64 missing);
+    void leave_order_of_truck(u16 line);
+    void leave_order_received(u16 line);
     void tell_what_came();
     bool tells_what_never_came();     // false: he is to part a line
     bool pays_growers_again() const;  // and the clerk thought better of it
@@ -255,11 +257,16 @@ private:
     bool keep_history(MMD* bill, bool stands) const;
     bool post();
 
-    Record before_;                               // as it was filed last
-    bool is_back_ = false;                        // no longer void
-    bool ends_ = false;                           // it is about to be voided or deleted
-    std::set<u16> typed_anew_;                    // lines whose trucks were, while it was void
-    std::map<u16, bool> came_meanwhile_;          // lines, by receivers while it was void; true: counted on its order
+    Record before_;         // as it was filed last
+    bool is_back_ = false;  // no longer void
+    bool ends_ = false;     // it is about to be voided or deleted
+    struct Meanwhile {
+        std::string receivers;
+        bool is_counted;  // on its order
+        bool is_new;      // it had come with this bill
+    };
+    std::map<u16, Meanwhile> came_meanwhile_;     // lines, while it was void
+    std::map<std::string, bool> answers_;         // to what was asked about receivers
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 

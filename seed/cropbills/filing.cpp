@@ -118,34 +118,27 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
-// A truck weighs something else on each scale.
-bool SeedBill::is_as_weighed(u16 line, std::span<const seed::Unbilled> loads) const
+// Nobody waits for what is only weighed otherwise, nor for what is others' on the contract.
+i64 SeedBill::missing_on(u16 line) const
 {
-    i64 came = 0;
-    for (const seed::Unbilled& load : loads) came += load.quantity;
-    return std::abs(in_stock(line) - came) <= came / 100 &&
-           std::ranges::all_of(loads, [this](const auto& load) { return seed::was_weighed(dbcur, load.receiver); });
-}
-
-// Others who bill more than their part of a load take nothing of his.
-i64 SeedBill::missing_on(u16 line, std::span<const seed::Unbilled> loads) const
-{
-    const i64 billed = in_stock(line);
-    i64 missing = billed;
-    for (const seed::Unbilled& load : loads) missing -= load.quantity;
-    if (is_as_weighed(line, loads)) return 0;
-    const seed::OwnBill own = {rlget(nullptr, u16(p_.p_IN + 1), line), own_.address, rlget(nullptr, p_.p_NM, 0)};
-    return missing > 0 && billed <= seed::part_unbilled(dbcur, own, loads) ? 0 : missing;
+    seed::Deliveries all = deliveries(stock_on(line), line);
+    const seed::Billed its = billed_on(line, all);
+    i64 there = 0;
+    for (const seed::Load& load : all.of(its).loads) there += load.quantity;
+    if (!there) return its.quantity;
+    return std::min(all.of(its).missing(), its.quantity);
 }
 
 bool SeedBill::ask_about_rest(u16 line, i64 missing)
 {
-    if (missing <= 0 || seed::is_rounding(missing, in_stock(line) - missing) || lines() >= most_lines ||
+    if (missing <= 0 || lines() >= most_lines ||
         !user_agrees("Less of it has come than is billed. Will the rest come later"))
         return false;
-    const bool was_received = mark_received(line, false);
+    const std::string receivers = text_in(nullptr, p_.p_RV, line);
+    mark_received(line, false);
     part_rest(line, missing);
-    if (was_received) mark_received(line, true);
+    mark_received(line, true);
+    set_line(p_.p_RV, line, receivers.c_str());
     return true;
 }
 
@@ -160,9 +153,12 @@ bool SeedBill::tells_what_never_came()
         const auto has_gone = [&](const SeedMove& old) { return old.seed.lot == lot && old.done.quantity < 0; };
         if (!lot || credited <= 0 || flags_on(now, line) & moves_nothing || std::ranges::any_of(filed, has_gone))
             continue;
-        const seed::Missing missing = seed::missing_of(dbcur, lot, own_.address, {rlget(nullptr, p_.p_NM, 0)});
-        const i64 most = std::max(missing.quantity, missing.waiting);
-        const std::string text = "Is this the seed of " + seed::CostRuns::named(missing.bills) +
+        const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+        const seed::Missing missing = seed::missing_of(dbcur, lot, own_.address, {vendor}, credited),
+                            waiting = seed::waiting_for(dbcur, lot, own_.address, vendor);
+        const bool waits = waiting.quantity > missing.quantity;
+        const i64 most = std::max(missing.quantity, waiting.quantity);
+        const std::string text = "Is this the seed of " + seed::CostRuns::named((waits ? waiting : missing).bills) +
                                  " that never came?\rAfter No it goes back to the vendor";
         if (most <= 0 || !(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) continue;
         if (credited > most) {
@@ -170,10 +166,11 @@ bool SeedBill::tells_what_never_came()
             const std::string told = "Only " + its + " of it never came.\rType the rest on a line of its own.";
             return !refuse(*this, p_.p_QR, told.c_str(), line);
         }
-        if (credited <= missing.quantity) {
+        if (!waits) {
             const DMA order = rlget(nullptr, p_.p_PO, line);
             mark_received(line, true);
-            if (std::ranges::count(missing.loads, order, &seed::Unbilled::contract)) set_link(p_.p_PO, line, "", 0);
+            name_receivers(line, missing.receivers);
+            if (missing.orders.contains(order)) set_link(p_.p_PO, line, "", 0);
         } else {  // it waits with what it is for
             set_line(p_.p_LC, line, flagtb(btflag(text_of(p_.p_LC, line)) | pi::f_hold));
         }
@@ -182,26 +179,11 @@ bool SeedBill::tells_what_never_came()
     return true;
 }
 
-// A bill comes back, and the trucks that it was for are void: others may have been typed for them, with other weights.
-void SeedBill::ask_about_trucks(u16 line)
-{
-    const std::vector<seed::Unbilled> was_for = received_on_line(line);
-    const auto gone = std::ranges::find(was_for, DMA(0), &seed::Unbilled::receiver);
-    if (gone == was_for.end() || counted(line) <= 0) return;
-    std::set<std::string> numbers;
-    for (const seed::Unbilled& load : loads_left(stock_on(line)))
-        if (load.receiver > gone->load.filed) numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
-    const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
-                             "\rand is in stock already? After No its own is still to come";
-    if (!numbers.empty() && yesno(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF) typed_anew_.insert(line);
-    show_variance(line);
-}
-
 // Their names, where this vendor isn't among them. Contracts say who shares them.
-std::string SeedBill::brought_by_others(std::span<const seed::Unbilled> loads) const
+std::string SeedBill::brought_by_others(std::span<const seed::Load> loads) const
 {
     std::set<std::string> names;
-    for (const seed::Unbilled& load : loads) {
+    for (const seed::Load& load : loads) {
         const DMA by = load.contract ? 0 : seed::brought_by(dbcur, load.receiver);
         if (!by || by == rlget(nullptr, p_.p_NM, 0)) return "";
         names.insert(text_in(Record(rcred(dbcur, by)), rec::name::full_name));
@@ -210,15 +192,17 @@ std::string SeedBill::brought_by_others(std::span<const seed::Unbilled> loads) c
 }
 
 // They came on the order that it names: just as much as it is for, or as much again isn't open there.
-bool SeedBill::is_surely_for(u16 line, std::span<const seed::Unbilled> loads) const
+bool SeedBill::is_surely_for(u16 line, std::span<const seed::Load> loads) const
 {
     const DMA address = rlget(nullptr, p_.p_PO, line);
     const Record order(is_void() ? nullptr : rcredf(dbcur, address, po::file));
-    const auto is_its = [=](const seed::Unbilled& load) { return load.contract == address; };
+    const auto is_its = [=](const seed::Load& load) { return load.contract == address; };
     if (!order || !std::ranges::all_of(loads, is_its)) return false;
-    const i64 billed = in_stock(line), missing = missing_on(line, loads);
-    if (loads.size() == 1 && (loads[0].quantity == billed || is_as_weighed(line, loads))) return true;
-    if (missing > 0 && !seed::is_rounding(missing, billed - missing)) return false;
+    i64 came = 0;
+    for (const seed::Load& load : loads) came += load.quantity;
+    const i64 billed = in_stock(line);
+    if (billed > came || loads.size() == 1)
+        if (seed::is_same(billed, came) || billed > came) return seed::is_same(billed, came);
     i64 open = 0;
     for (const u16 from : open_lines_for(order, line))
         open += converted(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
@@ -227,96 +211,120 @@ bool SeedBill::is_surely_for(u16 line, std::span<const seed::Unbilled> loads) co
     return open < billed;
 }
 
-// What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
+// Who has marked the line himself has said so.
+bool SeedBill::is_for(u16 line, std::span<const seed::Load> loads, const std::string& receivers)
+{
+    if ((is_received_now(line) && is_blank(text_of(p_.p_RV, line))) || is_surely_for(line, loads)) return true;
+    const std::string others = brought_by_others(loads);
+    const std::string text = "Is this the seed that came on receiver " + receivers +
+                             (others.empty() ? "" : " from " + others) +
+                             "\rand is in stock already? After No as much comes again";
+    const auto [answer, is_new] = answers_.try_emplace(text, false);  // a warehouse's file brings many lots
+    if (is_new)
+        answer->second =
+            (is_void() || !others.empty() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
+    return answer->second;
+}
+
+// By receivers that no bill is for, if the clerk says so: the line names them. How much of it is still missing.
+i64 SeedBill::name_what_came(u16 line, i64 missing)
+{
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    std::vector<seed::Load> loads = deliveries(stock_on(line), u16(lines() + 1)).unbilled(vendor);
+    seed::put_paid_last(dbcur, vendor, loads);
+    loads = seed::loads_for(std::move(loads), missing, dttos(text_of(p_.p_DT)));
+    std::set<std::string> numbers;
+    i64 came = 0, his = 0;
+    for (const seed::Load& load : loads) {
+        numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+        came += load.quantity;
+        his += load.his;
+    }
+    if (loads.empty() || !is_for(line, loads, seed::CostRuns::named(numbers))) return missing;
+    const bool is_new = mark_received(line, true);
+    name_receivers(line, numbers);
+    if (is_void()) came_meanwhile_[line] = {text_in(nullptr, p_.p_RV, line), false, is_new};
+    if (is_received_now(line)) own_.came += std::min(seed::is_like(missing, his) ? his : came, missing);
+    return seed::is_same(came, missing) ? 0 : std::max<i64>(missing - came, 0);
+}
+
+// What a receiver has brought is in stock: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
     own_.came = 0;
-    std::map<std::string, bool> answers;  // a warehouse's file brings many lots
+    answers_.clear();
     const std::vector<SeedMove> filed = moves_on(own_.record);
     Record now = typed_bill();
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const DMA stock = stock_on(line);
-        const auto is_same = [&](const SeedMove& old) { return seed::stock_of(dbcur, old.seed) == stock; };
-        const auto has_brought = [&](const SeedMove& old) { return is_same(old) && old.done.quantity; };
-        const u16 own = line_before(line);
-        if (is_received(line) && own && own <= filed.size() && is_same(filed[own - 1u])) {
-            const SeedMove& old = filed[own - 1u];  // it may be for more now
-            const bool is_more = in_stock(line) > stocked(old);
-            if (is_more && ask_about_rest(line, missing_on(line, received_on_line(line)))) {
-                last = lines();
-                now = typed_bill();
-            }
-            const DMA named = rlget(nullptr, p_.p_PO, line);  // once it was filed, perhaps
-            if (named && std::ranges::count(received_on_line(line), named, &seed::Unbilled::contract))
-                set_link(p_.p_PO, line, "", 0);
-            show_variance(line);  // its receiver may be void by now
-        } else if (const DMA named = rlget(nullptr, p_.p_PO, line);
-                   named && own && rlget(filed_last(), pi::order, own) != named &&
-                   seed::was_counted_by_truck(dbcur, named, stock, in_stock(line))) {
-            set_link(p_.p_PO, line, "", 0);
-        }
-        const bool is_told = is_received_now(line);  // by flags that the clerk has typed, or when he filed it in vain
-        if (!stock || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||
-            std::ranges::any_of(filed, has_brought))
+        if (is_received_now(line) && counted(line) > 0 && !was_typed(p_.p_LC, line) && !billed_on(line).came)
+            mark_received(line, false);  // its receiver is void since he was asked
+        const bool was_received = is_received(line);
+        const auto has_brought = [&](const SeedMove& old) {
+            return seed::stock_of(dbcur, old.seed) == stock && old.done.quantity;
+        };
+        if (!was_received) leave_order_of_truck(line);
+        if (!stock || counted(line) <= 0 || flags_on(now, line) & (was_received ? receives_nothing : moves_nothing) ||
+            (!was_received && std::ranges::any_of(filed, has_brought)))
             continue;
-        const DMA order = rlget(nullptr, p_.p_PO, line);
-        const bool says_so = is_told && was_typed(p_.p_LC, line);
-        if (is_told) mark_received(line, false);  // or it would have taken its load already
-        std::vector<seed::Unbilled> loads = loads_left(stock);
-        const std::span<const seed::Unbilled> meant = seed::loads_meant(loads, in_stock(line), dttos(text_of(p_.p_DT)));
-        mark_received(line, says_so || !meant.empty());
-        const i64 came = came_on(line);
-        mark_received(line, is_told && (says_so || !meant.empty()));
-        if (meant.empty()) {  // its receiver may be void since he was asked
-            if (is_told) show_variance(line);
-            continue;
-        }
-        std::set<std::string> numbers;
-        bool is_counted = false;
-        for (const seed::Unbilled& load : meant) {
-            numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
-            is_counted |= load.contract == order;
-        }
-        const std::string others = brought_by_others(meant);
-        const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
-                                 (others.empty() ? "" : " from " + others) +
-                                 "\rand is in stock already? After No as much comes again";
-        const bool is_sure = is_told || is_surely_for(line, meant);
-        const auto [answer, is_new] = answers.try_emplace(text, is_sure);
-        if (is_new && !is_sure)
-            answer->second =
-                (is_void() || !others.empty() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
-        if (answer->second && !is_void() && ask_about_rest(line, missing_on(line, meant))) {
+        i64 missing = was_received ? missing_on(line) : in_stock(line);
+        if (missing) missing = name_what_came(line, missing);
+        if (!is_received(line)) continue;
+        const u16 own = was_received ? line_before(line) : u16(0);
+        const bool is_more = !own || own > filed.size() || in_stock(line) > stocked(filed[own - 1u]);
+        if (is_more && !is_void() && ask_about_rest(line, missing)) {
             last = lines();
             now = typed_bill();
         }
-        if (answer->second && is_void()) came_meanwhile_[line] = is_counted;
-        mark_received(line, answer->second);
-        if (answer->second) own_.came += came;
-        if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
+        leave_order_received(line);
         show_variance(line);
     }
+}
+
+// It has counted that seed when it came: by its bill, and later by the truck that names the order,
+void SeedBill::leave_order_of_truck(u16 line)
+{
+    const DMA order = rlget(nullptr, p_.p_PO, line);
+    const u16 own = line_before(line);
+    if (order && own && rlget(filed_last(), pi::order, own) != order &&
+        seed::was_counted_by_truck(dbcur, order, stock_on(line), in_stock(line)))
+        set_link(p_.p_PO, line, "", 0);
+}
+
+// or by the receiver for which this is the bill.
+void SeedBill::leave_order_received(u16 line)
+{
+    const DMA order = rlget(nullptr, p_.p_PO, line);
+    if (!order) return;
+    seed::Deliveries all = deliveries(stock_on(line), line);
+    const seed::Billed its = billed_on(line, all);
+    if (!std::ranges::count(all.of(its).loads, order, &seed::Load::contract)) return;
+    if (const auto meanwhile = came_meanwhile_.find(line); meanwhile != came_meanwhile_.end())
+        meanwhile->second.is_counted = true;
+    set_link(p_.p_PO, line, "", 0);
 }
 
 // Growers are paid for a load by statements or by bills. Nobody is asked about what this bill was for when it was filed.
 bool SeedBill::pays_growers_again() const
 {
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-    std::map<seed::When, i64> filed;
-    if (has_effect() && party_of({own_.record, own_.entry}) == vendor)
-        for (u16 line = 1; line <= rllin(own_.record, pi::lot); ++line)
-            for (const seed::BilledLoad& load : seed::loads_on_bill(own_.record, line))
-                filed[load.load] += load.quantity;
-    std::vector<seed::Unbilled> loads;
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        for (seed::Unbilled load : counted(line) > 0 ? received_on_line(line) : std::vector<seed::Unbilled>()) {
-            i64& before = filed[load.load];
-            const i64 its = std::min(before, load.quantity);
-            before -= its;
-            load.quantity -= its;
-            if (load.quantity) loads.push_back(load);
-        }
-    const std::string paid = seed::statements_for(dbcur, vendor, loads);
+    const bool was_his = has_effect() && party_of({own_.record, own_.entry}) == vendor;
+    std::map<DMA, seed::Billed> more;  // by lot
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (!is_received(line) || counted(line) <= 0) continue;
+        const seed::Billed now = billed_on(line);
+        const u16 own = was_his ? line_before(line) : u16(0);
+        const i64 quantity = now.quantity - (own ? seed::billed_on(dbcur, own_.record, own).quantity : 0);
+        if (quantity <= 0) continue;
+        seed::Billed& its =
+            more.try_emplace(stock_on(line), seed::Billed{.bill = own_.address, .vendor = vendor}).first->second;
+        its.receivers.insert(now.receivers.begin(), now.receivers.end());
+        its.quantity += quantity;
+    }
+    std::string paid;
+    for (const auto& [lot, its] : more)
+        if (const std::string numbers = seed::statements_for(dbcur, lot, its); !numbers.empty())
+            paid += (paid.empty() ? "" : ", ") + numbers;
     return !paid.empty() && !user_agrees(("Growers were paid for this seed by statement " + paid +
                                           " already.\rThis bill would pay for it again. Continue")
                                              .c_str());
@@ -621,8 +629,7 @@ bool SeedBill::objects(Fate fate)
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
     ends_ = fate != Fate::unvoided;
     if (!ends_) {
-        typed_anew_.clear();
-        for (u16 line = 1, last = lines(); line <= last; ++line) ask_about_trucks(line);
+        came_meanwhile_.clear();
         tell_what_came();
         if (pays_growers_again()) return true;
         const Record back = came_meanwhile_.empty() ? copy_of(own_.record) : typed_bill();
@@ -724,7 +731,7 @@ seed::Came SeedBill::received_of(const Seed& seed) const
     const DMA stock = seed::stock_of(dbcur, seed);
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (stock_on(line) == stock)
-            for (const seed::Unbilled& part : received_on_line(line)) own[part.load] += part.quantity;
+            for (const auto& [load, part] : billed_on(line).loads) own[load] += part.quantity;
     return own;
 }
 
@@ -846,10 +853,8 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
     for (u16 line = 1; line <= now.size(); ++line) {
         const Seed& seed = now[line - 1u].seed;
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
-        if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty()) {
-            seed::remember_loads(bill, line, received);
-            seed::remember_others_billed(dbcur, {bill, line}, {before_, line_before(line)}, rlget(nullptr, p_.p_NM, 0),
-                                         received);
+        if (const seed::Billed its = billed_on(line); !its.loads.empty()) {
+            seed::remember(bill, line, its);
             continue;
         }
         const seed::Came received = received_of(seed);
@@ -991,11 +996,13 @@ void SeedBill::comes_back()
     // On hold it brings nothing yet, whatever it had been worth to its lot; nor what a receiver has brought meanwhile.
     std::vector<SeedMove> moves = moves_on(before_);
     for (u16 line = 1; line <= moves.size(); ++line)
-        if (waits(before_, line) || came_meanwhile_.contains(line)) moves[line - 1u].done = {};
+        if (waits(before_, line) || (came_meanwhile_.contains(line) && came_meanwhile_[line].is_new))
+            moves[line - 1u].done = {};
     store_seed(before_, seed_bought, moves);
-    for (const auto& [line, is_counted] : came_meanwhile_) {
+    for (const auto& [line, its] : came_meanwhile_) {
         mark_received(line, true);
-        if (is_counted) set_link(p_.p_PO, line, "", 0);
+        set_line(p_.p_RV, line, its.receivers.c_str());
+        if (its.is_counted) set_link(p_.p_PO, line, "", 0);
         show_variance(line);
     }
 }

@@ -124,6 +124,7 @@ void SeedBill::test_account(u16 line)
 
 void SeedBill::enter_flags()
 {
+    if (pws->G_prompt == p_.p_RV) return enter_receivers();
     const u16 column = pws->G_prompt, own = column == p_.p_LC ? pws->G_fldlin : u16(0);
     if (!own) document::enter_flags(*this);
     if (is_looked_for(*this) || change_refused(*this)) return;
@@ -165,6 +166,7 @@ bool SeedBill::mark_received(u16 line, bool on)
     const u32 flags = btflag(text_of(p_.p_LC, line));
     const u32 now = on ? flags | marks : flags & seed::f_received ? flags & ~marks : flags;
     if (now != flags) set_line(p_.p_LC, line, flagtb(now));
+    if (!on) set_line(p_.p_RV, line, "");
     return now != flags;
 }
 
@@ -191,92 +193,75 @@ bool SeedBill::is_received_now(u16 line) const
     return is_received(line) && !(own && seed::flags_on(filed_last(), own) & seed::f_received);
 }
 
-std::vector<seed::BilledLoad> SeedBill::loads_filed(u16 line) const
-{
-    MMD* const bill = filed_last();
-    const u16 own = line_before(line);
-    return own && rlget(bill, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line) ? seed::loads_on_bill(bill, own)
-                                                                                      : std::vector<seed::BilledLoad>();
-}
-
-// A credit for seed that was billed and is missing: of which loads. They cost less by that.
-std::vector<seed::Unbilled> SeedBill::never_came(u16 line) const
-{
-    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-    std::vector<seed::Unbilled> loads;
-    for (const seed::BilledLoad& load : loads_filed(line))
-        loads.push_back({.load = load.load, .quantity = load.quantity});
-    if (loads.empty()) loads = seed::missing_of(dbcur, lot, own_.address, {rlget(nullptr, p_.p_NM, 0)}).loads;
-    i64 left = -in_stock(line);
-    for (seed::Unbilled& load : loads) {
-        load.quantity = &load == &loads.back() ? left : std::min(load.quantity, left);
-        left -= load.quantity;
-    }
-    std::erase_if(loads, [](const seed::Unbilled& load) { return !load.quantity; });
-    return loads;
-}
-
-// What came of that line, and which no line above it bills. What it is for beside what was filed may be anything that came.
-std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
-{
-    if (!is_received(line)) return {};
-    const i64 now = in_stock(line);
-    const u16 day = dttos(text_of(p_.p_DT));
-    if (now < 0) return never_came(line);
-    if (typed_anew_.contains(line)) return seed::take_unbilled(loads, now, day);
-    i64 filed = 0;
-    MMD* const bill = filed_last();
-    const std::vector<seed::BilledLoad> before = loads_filed(line);
-    if (!before.empty()) {
-        const SeedMove was = seed_on(bill, seed_bought)[line_before(line) - 1u];
-        filed = stocked(was);
-    }
-    const bool is_for_more = now - filed > now / 10;
-    const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);
-    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before, stands);
-    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed, day), std::back_inserter(taken));
-    return taken;
-}
-
 DMA SeedBill::stock_on(u16 line) const { return seed::stock_of(dbcur, seed::linked_seed(p_.p_IN, line)); }
 
-std::vector<seed::Unbilled> SeedBill::loads_before(DMA stock, u16 line) const
+seed::Deliveries SeedBill::deliveries(DMA stock, u16 line) const
 {
-    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, stock, own_.address, rlget(nullptr, p_.p_NM, 0));
+    seed::Deliveries all(dbcur, stock, own_.address);
     for (u16 at = 1; at < line; ++at)
-        if (stock_on(at) == stock) take_received(loads, at);
-    return loads;
+        if (is_received(at) && stock_on(at) == stock) billed_on(at, all);
+    return all;
 }
 
-std::vector<seed::Unbilled> SeedBill::loads_left(DMA stock) const
+// Once its receivers are void it is still for what it was when it was filed.
+seed::Billed SeedBill::billed_on(u16 line, seed::Deliveries& all) const
 {
-    std::vector<seed::Unbilled> loads = loads_before(stock, u16(lines() + 1));
-    std::erase_if(loads, [](const seed::Unbilled& load) { return !load.quantity; });
-    return loads;
+    MMD* const filed = filed_last();
+    const u16 own = line_before(line);
+    const seed::Billed before = own && rlget(filed, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line)
+                                    ? seed::billed_on(dbcur, filed, own)
+                                    : seed::Billed();
+    seed::Billed its{.bill = own_.address,
+                     .vendor = rlget(nullptr, p_.p_NM, 0),
+                     .receivers = seed::receivers_on(dbcur, text_in(nullptr, p_.p_RV, line)),
+                     .quantity = in_stock(line)};
+    if (std::ranges::includes(its.receivers, before.receivers)) its.names = before.names;  // else it was for others
+    its.for_others = !before.loads.empty() && before.quantity == its.quantity
+                         ? before.for_others
+                         : seed::for_others(dbcur, all.of(its), its);
+    all.take_back(its);
+    return its;
 }
 
-std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+seed::Billed SeedBill::billed_on(u16 line) const
 {
     if (!is_received(line)) return {};
-    const DMA stock = stock_on(line), vendor = rlget(nullptr, p_.p_NM, 0);
-    std::vector<seed::Unbilled> loads = loads_before(stock, line), taken = take_received(loads, line);
-    if (in_stock(line) > 0) seed::leave_cost_to_others(dbcur, {stock, own_.address, vendor}, loads, taken);
-    return taken;
+    seed::Deliveries all = deliveries(stock_on(line), line);
+    return billed_on(line, all);
 }
 
-i64 SeedBill::came_on(u16 line) const
+void SeedBill::name_receivers(u16 line, const std::set<std::string>& numbers)
 {
-    i64 quantity = 0;
-    if (is_received_now(line) && in_stock(line) > 0)
-        for (const seed::Unbilled& load : received_on_line(line)) quantity += load.quantity;
-    return quantity;
+    std::string all = text_in(nullptr, p_.p_RV, line);
+    for (const std::string& one : numbers)
+        if ((" " + all + ",").find(" " + one + ",") == all.npos) all += (all.empty() ? "" : ", ") + one;
+    set_line(p_.p_RV, line, all.c_str());
 }
 
-static i64 cost_of(std::span<const seed::Unbilled> received)
+// Typed, or chosen among those that have no bill. Without one the seed comes with this bill.
+void SeedBill::enter_receivers()
 {
-    return std::accumulate(received.begin(), received.end(), i64(0),
-                           [](i64 sum, const seed::Unbilled& part) { return sum + part.cents; });
+    const u16 line = pws->G_fldlin;
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    take_star(pws);
+    std::string typed(ctext(ucl(pws->G_kout)).line());
+    if (typed.ends_with('*')) {
+        PickList list(pws, {{"Receiver", COL_ID, 90}, {"Date", COL_DATE, 70}, {"No bill yet", COL_TEXT, 110}}, 24);
+        for (const seed::Load& load : deliveries(stock_on(line), u16(lines() + 1)).unbilled(rlget(nullptr, p_.p_NM, 0)))
+            list.add(load.receiver, {text_in(Record(rcred(dbcur, load.receiver)), 1).c_str(),
+                                     short_date(load.when.day).c_str(), quantity_text(load.quantity).c_str()});
+        const DMA chosen = list.empty() ? DMA(0) : list.choice();
+        if (list.empty()) message(MSGF_TIMED, "All that came into this lot has a bill");
+        typed = chosen ? text_in(Record(rcred(dbcur, chosen)), 1) : "";
+    }
+    if (!typed.empty() && seed::receivers_on(dbcur, typed).empty()) message(MSGF_TIMED, "Receiver not found");
+    mark_received(line, !seed::receivers_on(dbcur, typed).empty());
+    set_line(p_.p_RV, line, typed.c_str());
+    show_variance(line);
+    show_total();
 }
+
+i64 SeedBill::came_on(u16 line) const { return is_received_now(line) && in_stock(line) > 0 ? billed_on(line).came : 0; }
 
 // As freight is: the seed is in stock, at its cost, and this isn't its price.
 bool SeedBill::is_money_alone(u16 line) const
@@ -297,13 +282,13 @@ void SeedBill::show_variance(u16 line)
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
     const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);
-    const std::vector<seed::Unbilled> received = received_on_line(line);
-    const i64 came_at = cost_of(received);
+    const seed::Billed received = billed_on(line);
+    const i64 came_at = received.cents();
     const i64 variance = (cost ? price - cost : 0) + (came_at ? price_of_one(came_at, counted(line)) : UnitPrice());
     set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
     set_account(p_.p_VG, line,
                 !variance ? GL{}
-                : came_at ? std::ranges::find_if(received, &seed::Unbilled::cents)->against
+                : came_at ? received.against
                           : seed::variance_account(own_.company_defaults));
 }
 
@@ -315,7 +300,7 @@ i64 SeedBill::variance_of(u16 line) const
     const Quantity quantity = counted(line);
     const u16 own = before_ ? line_before(line) : u16(0);
     const i64 filed = own ? posted_amount({before_, own_.entry}, pi::variance_entry, own) : 0;
-    for (const i64 cents : {filed, cost_of(received_on_line(line))})
+    for (const i64 cents : {filed, billed_on(line).cents()})
         if (cents && price_of_one(cents, quantity) == each) return cents;
     return price_of_all(each, quantity);
 }
@@ -323,7 +308,7 @@ i64 SeedBill::variance_of(u16 line) const
 // What received seed had cost stands where its receiver has put that: what it costs beside the standard doesn't.
 i64 SeedBill::beside_standard(u16 line, i64 variance) const
 {
-    const i64 came_at = standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)) ? cost_of(received_on_line(line)) : 0;
+    const i64 came_at = standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)) ? billed_on(line).cents() : 0;
     return came_at ? variance - came_at : 0;
 }
 

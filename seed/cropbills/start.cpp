@@ -49,6 +49,7 @@ static constexpr Prompt prompts[] = {
     {"RA?", &Prompts::p_RA, text(pi::tax_rate)},
     {"AM:52", &Prompts::p_AM, amounts(pi::entry)},
     {"TX?", &Prompts::p_TX},
+    {"RV:56", &Prompts::p_RV, text(pi::receivers)},
     {"AC:57+5", &Prompts::p_AC, posted_account(pi::entry)},
     {"FA:64", &Prompts::p_FA, amounts(pi::freight_entry)},
     {"FC:66+5", &Prompts::p_FC, posted_account(pi::freight_entry)},

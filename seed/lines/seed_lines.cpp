@@ -234,11 +234,11 @@ UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted)
 }
 
 // They cost nothing until their bill comes, or their growers are paid.
-static std::vector<Unbilled> unpaid_loads(u16 dbcur, DMA lot)
+static std::vector<Load> unpaid_loads(u16 dbcur, DMA lot)
 {
-    std::vector<Unbilled> loads = unbilled_loads(dbcur, lot, 0, 0);
+    std::vector<Load> loads = Deliveries(dbcur, lot).unbilled(0);
     std::map<DMA, std::set<DMA>> paid;  // receivers, by contract
-    std::erase_if(loads, [&](const Unbilled& load) {
+    std::erase_if(loads, [&](const Load& load) {
         const auto [its, is_new] = paid.try_emplace(load.contract);
         if (const Record contract(is_new ? rcredf(dbcur, load.contract, rec::seed_po::file) : nullptr); contract)
             for (const GrowersStatement& one : statements_on(dbcur, contract))
@@ -257,9 +257,9 @@ UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
     if (there <= 0) return cost;
     if (!s8btd(fdget(lot, rec::lot::worth, 1))) return {};
     u16 since = std::numeric_limits<u16>::max();
-    for (const Unbilled& load : unpaid_loads(dbcur, seed.lot)) {
+    for (const Load& load : unpaid_loads(dbcur, seed.lot)) {
         unpaid += load.quantity;
-        since = std::min(since, load.load.day);
+        since = std::min(since, load.when.day);
     }
     if (!unpaid) return cost;
     std::map<DMA, i64> moved;  // what has left since was as much of the paid seed as of the other

@@ -571,12 +571,9 @@ void take_in()
         const std::string other =
             rest ? std::string() : seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0, meant);
         if (!other.empty()) came["receiver " + other].insert(row.line);
-        std::string missing;
-        for (const seed::Unbilled& one : rest ? rest->loads : std::vector<seed::Unbilled>())
-            missing += (missing.empty() ? "" : " ") + seed::name_of_rest(one.load) + " " + std::to_string(one.quantity);
         for (Part& part : parts)
             for (Received& its_row : part.rows)
-                if (its_row.line == row.line) its_row.in_place_of = missing;
+                if (its_row.line == row.line) its_row.in_place_of = rest.value_or("");
     }
     for (const auto& [documents, lines] : came) {
         const std::string told = "Seed of " + std::to_string(lines.size()) + (lines.size() == 1 ? " line" : " lines") +

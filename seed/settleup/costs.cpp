@@ -34,7 +34,7 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot, DMA payee)
 {
     const Record order(rcredf(dbcur, contract, rec::seed_po::file));
     if (!order) return {};
-    const seed::BilledShares billed(dbcur, order);
+    const seed::HadOn had(dbcur, order);
     seed::Came into_lot, all, paid_by_bills;
     for (const DMA address : receiver ? std::vector<DMA>{receiver} : receivers_of(dbcur, contract)) {
         const Record brought(rcredf(dbcur, address, rec::process::file));
@@ -42,7 +42,7 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot, DMA payee)
         for (const SeedMove& load : loads_on(brought, contract)) {
             if (load.done.quantity <= 0) continue;
             const seed::When own = seed::load_on(brought, load.of.line);
-            const i64 unpaid = billed.unpaid({payee, address, load.seed.lot}, load.done.quantity);
+            const i64 unpaid = had.of(payee, address, load.seed.lot).left(load.done.quantity);
             if (load.seed.lot == lot) (unpaid ? into_lot : paid_by_bills)[own] += unpaid ? unpaid : load.done.quantity;
             if (unpaid) all[own] += unpaid;
         }

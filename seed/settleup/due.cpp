@@ -87,7 +87,7 @@ UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)
     return UnitPrice(cost_in(delivery.seed, price, priced_in(contract, line), in).value_or(UnitPrice()));
 }
 
-void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, const seed::BilledShares& billed, DMA payee,
+void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, const seed::HadOn& had, DMA payee,
               std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
@@ -95,7 +95,7 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, const seed::Bil
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
     const Quantity loaded(
-        billed.unpaid({payee, receiver->MMD_RCD->RCD_mlDMA, seed.lot}, s8btd(fdget(receiver, ps::out_quantity, load))));
+        had.of(payee, receiver->MMD_RCD->RCD_mlDMA, seed.lot).left(s8btd(fdget(receiver, ps::out_quantity, load))));
     const Measure as_loaded = seed::measure_in(receiver, ps::out_unit, ps::out_package, load);
     Delivery one{.seed = seed, .quantity = loaded, .has_price = true};
     one.pounds = Quantity(counted_in(seed, loaded, as_loaded, {'L'}));
@@ -176,14 +176,14 @@ std::vector<Payee> payees_of(MMD* contract)
 }
 
 // Without what a payee is paid for by bills.
-std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers,
-                                const seed::BilledShares& billed, DMA payee)
+std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers, const seed::HadOn& had,
+                                DMA payee)
 {
     std::vector<Delivery> all;
     for (const DMA at : receivers)
         if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
-                add_load(dbcur, contract, receiver, load, billed, payee, all);
+                add_load(dbcur, contract, receiver, load, had, payee, all);
     return all;
 }
 
@@ -197,18 +197,18 @@ bool is_listed(Due& due, u16 kind)
     return true;
 }
 
-void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, const seed::BilledShares& billed,
+void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, const seed::HadOn& had,
              std::vector<Due>& all)
 {
     const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
-    const std::vector<Delivery> brought = delivered(dbcur, contract, receivers, billed, 0);
+    const std::vector<Delivery> brought = delivered(dbcur, contract, receivers, had, 0);
     if (brought.empty()) return;
     for (const Payee& payee : payees_of(contract)) {
         const bool is_member = payee.is(po::f_member);
         const u16 own = kind == members_settlement && !is_member ? u16(others_settlement) : kind;
-        if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
+        if (is_paid(dbcur, had, contract, payee.name, own, one_receiver)) continue;
         Due due{address, one_receiver, payee,
-                billed.all.empty() ? brought : delivered(dbcur, contract, receivers, billed, payee.name)};
+                had.has_bills ? delivered(dbcur, contract, receivers, had, payee.name) : brought};
         for (const Delivery& one : due.deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
             for (const seed::GrowersStatement& one : earlier_statements(dbcur, contract, payee.name))
@@ -253,11 +253,11 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
     each_contract(dbcur, crop_year, [&](MMD* contract) {
         const std::vector<DMA> receivers = receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA);
         if (receivers.empty()) return;
-        const seed::BilledShares billed(dbcur, contract);
+        const seed::HadOn had(dbcur, contract);
         if (kind != harvest_advance)
-            add_due(dbcur, contract, kind, receivers, billed, all);
+            add_due(dbcur, contract, kind, receivers, had, all);
         else
-            for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, billed, all);
+            for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, had, all);
     });
     return all;
 }
@@ -337,7 +337,7 @@ std::vector<DMA> statements_not_run(u16 dbcur)
 
 // Lots of which growers were settled with for other quantities than are theirs by now. One client's settlements don't say.
 static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled,
-                                    const seed::BilledShares& billed)
+                                    const seed::HadOn& had)
 {
     constexpr i64 rounding = 100;
     std::set<DMA> lots;
@@ -354,7 +354,7 @@ static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const se
         }
         std::vector<DMA> his = receivers;
         std::erase_if(his, [&](DMA one) { return !paid_for.contains(one); });
-        for (const Delivery& one : delivered(dbcur, contract, his, billed, payee.name))
+        for (const Delivery& one : delivered(dbcur, contract, his, had, payee.name))
             more[one.seed.lot] += counted_in(one.seed, payee.part(one.quantity), one.in, {});
         for (const auto& [lot, quantity] : more)
             if (std::abs(quantity) > rounding) lots.insert(lot);
@@ -393,8 +393,8 @@ std::string settled_without(u16 dbcur, u16 crop_year)
         std::vector<seed::GrowersStatement> settled = seed::statements_on(dbcur, contract);
         std::erase_if(settled, [](const seed::GrowersStatement& one) { return !one.settles(); });
         if (settled.empty()) return;
-        const seed::BilledShares billed(dbcur, contract);
-        const std::set<DMA> corrected = lots_corrected(dbcur, contract, settled, billed);
+        const seed::HadOn had(dbcur, contract);
+        const std::set<DMA> corrected = lots_corrected(dbcur, contract, settled, had);
         const std::vector<DMA> now = receivers_of(dbcur, address);
         std::set<DMA> receivers(now.begin(), now.end());
         for (const seed::GrowersStatement& one : settled) receivers.insert(one.paid_for.begin(), one.paid_for.end());
@@ -416,9 +416,8 @@ std::string settled_without(u16 dbcur, u16 crop_year)
             });
             std::vector<seed::GrowersStatement> without = settled;
             if (!is_corrected)
-                std::erase_if(without, [&](const seed::GrowersStatement& one) {
-                    return one.paid_for.contains(at) || billed.has_all(one.payee, receiver);
-                });
+                std::erase_if(without,
+                              [&](const seed::GrowersStatement& one) { return had.of(one.payee, at).is_settled(); });
             if (!without.empty())
                 text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (after " +
                         seed::numbers_of(dbcur, without) + ")";
@@ -440,9 +439,12 @@ std::string paid_by_bills(u16 dbcur, u16 crop_year)
 {
     std::map<DMA, std::set<std::string>> receivers;  // by payee
     each_contract(dbcur, crop_year, [&](MMD* contract) {
-        for (const auto& [whose, part] : seed::BilledShares(dbcur, contract).all)
-            receivers[whose.payee].insert(text_in(Record(rcred(dbcur, whose.receiver)), ps::number) +
-                                          (part.is_all() ? "" : " in part"));
+        const seed::HadOn all(dbcur, contract);
+        for (const DMA payee : all.has_bills ? seed::links_in(contract, po::vendor) : std::set<DMA>())
+            for (const DMA receiver : receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA))
+                if (const seed::Had had = all.of(payee, receiver); had.billed)
+                    receivers[payee].insert(text_in(Record(rcred(dbcur, receiver)), ps::number) +
+                                            (had.is_billed() ? "" : " in part"));
     });
     std::string text;
     for (const auto& [payee, its] : receivers) {
@@ -483,8 +485,8 @@ static std::vector<Record> unpaid_without_contract(u16 dbcur, DMA grower)
         if (!receiver || rllin(receiver, ps::contract) || rllin(receiver, ps::in_variety)) continue;
         const auto is_unpaid = [&](const SeedMove& load) {
             if (seed::is_consigned(dbcur, load.seed.lot)) return false;
-            const std::vector<seed::Unbilled> all = seed::unbilled_loads(dbcur, load.seed.lot, 0, 0);
-            return load.done.quantity > 0 && std::ranges::any_of(all, [&](const seed::Unbilled& one) {
+            const std::vector<seed::Load> all = seed::Deliveries(dbcur, load.seed.lot).unbilled(0);
+            return load.done.quantity > 0 && std::ranges::any_of(all, [&](const seed::Load& one) {
                        return one.receiver == address && one.quantity > load.done.quantity / 10;  // by another scale
                    });
         };
@@ -553,7 +555,7 @@ bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
     if (contract)
         add_due(dbcur, contract, kind,
                 kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract),
-                seed::BilledShares(dbcur, contract), now);
+                seed::HadOn(dbcur, contract), now);
     // Beside his other contracts less may come off this one than alone.
     return std::ranges::any_of(now, [&](const Due& one) {
         return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&

@@ -77,13 +77,12 @@ std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
 
 // A later advance pays for the receivers that had come by then, too. So does a void one whose check stands, unless this
 // payment has such a check itself: it is stated anew.
-bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
+bool is_paid(u16 dbcur, const seed::HadOn& had, MMD* contract, DMA payee, u16 kind, DMA receiver)
 {
     const auto pays = [&](const seed::GrowersStatement& one) {
-        if (one.settles()) return true;
-        return receiver ? one.kind >= kind && one.paid_for.contains(receiver) : one.kind == kind && !one.receiver;
+        return one.payee == payee && (one.settles() || (!receiver && one.kind == kind && !one.receiver));
     };
-    if (std::ranges::any_of(earlier_statements(dbcur, contract, payee), pays)) return true;
+    if (std::ranges::any_of(had.statements, pays) || (receiver && had.of(payee, receiver).stated >= kind)) return true;
     if (!receiver) return false;
     const std::vector<DMA> void_ones = void_but_paid(dbcur, contract->MMD_RCD->RCD_mlDMA, payee, 0);
     const auto is_for = [&](DMA one) { return rlget(Record(rcred(dbcur, one)), pi::receiver, 1) == receiver; };
@@ -134,16 +133,9 @@ bool waits_for_money(DMA address, DMA lot)
         const Record receiver(rcredf(dbcur, one, rec::process::file));
         return !brings_crop(receiver) || (lot && !seed::links_in(receiver, rec::process::out_lot).contains(lot));
     });
-    const std::vector<seed::GrowersStatement> all = seed::statements_on(dbcur, contract);
-    const seed::BilledShares billed(dbcur, contract);
-    const auto waits = [&](DMA grower, DMA receiver) {
-        return !billed.has_all(grower, Record(rcred(dbcur, receiver))) &&
-               std::ranges::none_of(all, [&](const seed::GrowersStatement& one) {
-                   return one.payee == grower && one.settles() && one.paid_for.contains(receiver);
-               });
-    };
+    const seed::HadOn had(dbcur, contract);
     return std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& grower) {
-        return std::ranges::any_of(brought, [&](DMA receiver) { return waits(grower.name, receiver); });
+        return std::ranges::any_of(brought, [&](DMA one) { return !had.of(grower.name, one).is_settled(); });
     });
 }
 

@@ -356,7 +356,7 @@ u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::
     const auto pay = [&]() -> u16 {
         const Held held(dbcur, request, contract, receiver);
         if (!held.is_held || !held.contract || !held.receiver) return not_filed;
-        if (is_paid(dbcur, held.contract, name, kind, receiver)) return was_paid;
+        if (is_paid(dbcur, seed::HadOn(dbcur, held.contract), held.contract, name, kind, receiver)) return was_paid;
         if (is_still_due && !is_still_due()) return has_changed;
         const std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_HARVEST_ADVANCE");
         if (parts.empty()) return 4;
@@ -388,7 +388,7 @@ u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vec
         for (size_t i = 1; i < parts.size(); ++i) parts[0].of.push_back(parts[i].of[0]);  // all of his in one check
         const bool is_member = parts[0].is(po::f_member);
         if ((kind == members_settlement && !is_member) || (kind == others_settlement && is_member)) return 0;
-        if (is_paid(dbcur, held.contract, name, kind, 0)) return was_paid;
+        if (is_paid(dbcur, seed::HadOn(dbcur, held.contract), held.contract, name, kind, 0)) return was_paid;
         if (is_still_due && !is_still_due()) return has_changed;
         const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, nullptr, request, parts[0]};
         return settle(p, papers) ? u16(0) : not_filed;

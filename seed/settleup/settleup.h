@@ -106,7 +106,7 @@ std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract,
 // Without a contract, those of all.
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);
 // Whether this payment was made: a station that waited for the contract must not make it once more.
-bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
+bool is_paid(u16 dbcur, const seed::HadOn& had, MMD* contract, DMA payee, u16 kind, DMA receiver);
 // What is still to be paid on his statements before this one, which takes them off as payments to date: cents.
 i64 earlier_unpaid(DMA statement);
 // Somebody who has delivered on this contract, into this lot or any (0), was not settled with yet, and will be.

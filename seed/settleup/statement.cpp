@@ -204,7 +204,7 @@ void Statement::take_clients_accounts()
     defaccount("1310", &clients_stock_);
 }
 
-Statement::Statement(const Payment& p, Making& making) : p_(p), billed_(p.dbcur, p.contract), record_(making.record())
+Statement::Statement(const Payment& p, Making& making) : p_(p), had_(p.dbcur, p.contract), record_(making.record())
 {
     std::ranges::copy(block().account, accounts_.begin());
     take_clients_accounts();
@@ -318,8 +318,11 @@ Against Statement::worth_before(const Seed& seed) const
          p_.receiver ? std::vector<DMA>{p_.receiver->MMD_RCD->RCD_mlDMA} : receivers_of(p_.dbcur, contract)) {
         const Record receiver(rcredf(p_.dbcur, address, rec::process::file));
         for (const SeedMove& load : receiver ? loads_on(receiver, contract) : std::vector<SeedMove>()) {
+            if (load.seed.lot != seed.lot || load.seed.variety != seed.variety) continue;
             const GL own = seed::account_in(receiver, rec::process::out_offset, load.of.line);
-            const i64 worth = billed_.not_taken_back({p_.payee.name, address, load.seed.lot}, worth_in({load}, seed));
+            const seed::Had had = had_.of(p_.payee.name, address, seed.lot);
+            const i64 worth =  // of all its lines; who stands twice on the contract has a statement for each
+                load.of.line == had.line ? share(had.cost_left, p_.payee.share(), had.shares) : 0;
             if (!own.gl || taken_off.contains(address)) {
                 add_to(before, {held, worth});
                 continue;
@@ -328,7 +331,6 @@ Against Statement::worth_before(const Seed& seed) const
             add_to(before, {own, worth, name == p_.payee.name ? 0 : name});
         }
     }
-    for (Standing& one : before) one.cents = p_.payee.part(one.cents);
     if (stated) before.push_back({held, stated});
     return before;
 }
@@ -549,7 +551,7 @@ std::vector<DMA> Statement::receivers_paid() const
     if (p_.receiver) return {p_.receiver->MMD_RCD->RCD_mlDMA};
     const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
     std::vector<DMA> all = receivers_of(p_.dbcur, contract);
-    const auto is_billed = [&](DMA one) { return billed_.has_all(p_.payee.name, Record(rcred(p_.dbcur, one))); };
+    const auto is_billed = [&](DMA one) { return had_.of(p_.payee.name, one).is_billed(); };
     if (!std::ranges::all_of(all, is_billed)) std::erase_if(all, is_billed);  // else it takes off what he was advanced
     if (!is_advance(p_.kind)) return all;
     const std::set<DMA> varieties = seed::links_in(p_.request, pr::variety);

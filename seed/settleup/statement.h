@@ -104,7 +104,7 @@ protected:
     std::string contract_text(const Delivery& first) const;
 
     const Payment& p_;
-    const seed::BilledShares billed_;
+    const seed::HadOn had_;
     std::array<GL, account_count> accounts_;  // of this statement
     GL clients_stock_{};                      // on which one client keeps all that growers bring
     MMD* const record_;

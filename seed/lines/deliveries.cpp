@@ -1,0 +1,550 @@
+// Which bills are for which receivers.
+#include "deliveries.h"
+#include <numeric>
+#include <ranges>
+#include <sstream>
+#include "bought_seed.h"
+#include "growers_paid.h"
+#include "varieties.h"
+#include "walk.h"
+#include "../../document/posted.h"
+#include "rec/lot.h"
+#include "rec/process.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/tj.h"
+
+namespace seed
+{
+
+using namespace document;
+namespace pi = rec::seed_pi;
+namespace ps = rec::process;
+
+bool is_like(i64 quantity, i64 other)
+{
+    constexpr i64 torn = 10;
+    return std::abs(quantity - other) <= other / torn;
+}
+
+bool is_same(i64 quantity, i64 other)
+{
+    constexpr i64 rounding = 100;
+    return std::abs(quantity - other) <= other / rounding;
+}
+
+// Documents that brought its seed, or told what that costs. Comes: some is being received.
+std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes)
+{
+    if (!stock) return {};  // a line of words
+    if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
+    std::set<DMA> documents;
+    const std::vector<DMA> names = names_of(dbcur, stock);
+    for (const DMA name : names)  // bags have no history
+        for (Walk processes(dbcur, gbl->procix8[dbcur], name); const DMA process : processes) documents.insert(process);
+    if (documents.empty() && !comes) return documents;  // of years of bills none needs to be read
+    for (const DMA name : names)
+        for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
+    return documents;
+}
+
+std::set<DMA> receivers_on(u16 dbcur, const std::string& numbers)
+{
+    std::set<DMA> receivers;
+    std::istringstream all(numbers);
+    for (std::string one; std::getline(all, one, ',');) {
+        std::erase(one, ' ');
+        if (const DMA at = one.empty() ? 0 : find_text(dbcur, gbl->procix1[dbcur], one.c_str())) receivers.insert(at);
+    }
+    return receivers;
+}
+
+i64 Billed::cents() const
+{
+    i64 sum = 0;
+    for (const auto& [load, part] : loads) sum += part.cents;
+    return sum;
+}
+
+static std::map<When, Billed::Part> loads_on(MMD* bill, u16 line)
+{
+    std::map<When, Billed::Part> loads;
+    std::istringstream taken(text_in(bill, pi::taken_back, line));
+    for (const auto& [load, quantity] : came_of(bill, line)) {
+        std::string cents;
+        std::getline(taken, cents, ',');
+        loads[load] = {quantity, s8btd(cents.c_str())};
+    }
+    return loads;
+}
+
+Billed billed_on(u16 dbcur, MMD* bill, u16 line)
+{
+    if (!bill || !(flags_on(bill, line) & f_received) || waits(bill, line)) return {};
+    const Record entry = entry_of(dbcur, bill);
+    Billed its{.bill = bill->MMD_RCD->RCD_mlDMA,
+               .vendor = entry ? rlget(entry, rec::tj::name, 1) : 0,
+               .receivers = receivers_on(dbcur, text_in(bill, pi::receivers, line)),
+               .quantity = stocked(seed_on(bill, seed_bought)[line - 1u]),
+               .for_others = s8btd(fdget(bill, pi::for_others, line)),
+               .loads = loads_on(bill, line)};
+    for (const auto& [load, part] : its.loads) its.names.insert(load);
+    return its;
+}
+
+void remember(MMD* bill, u16 line, const Billed& its)
+{
+    Came came;
+    std::string cents;
+    for (const auto& [load, part] : its.loads) {
+        came[load] = part.quantity;
+        cents += (cents.empty() ? "" : ",") + std::to_string(part.cents);
+    }
+    fdput(bill, pi::ran_from, line, came_text(came).c_str());
+    fdput(bill, pi::taken_back, line, cents.c_str());
+    fdput(bill, pi::for_others, line, its.for_others ? std::to_string(its.for_others).c_str() : "");
+}
+
+// ---- What belongs together
+
+// What comes as the rest of a load came with that.
+static std::string key_of(When load)
+{
+    load.line %= When::rests;
+    return name_of_load(load);
+}
+static bool is_rest(const std::string& name) { return load_named(name, {}).line >= When::rests; }
+
+// Where several bills wait for just as much, nobody can say for which it is: it joins them.
+static std::set<std::string> places_of(const Load& load)
+{
+    std::set<std::string> keys;
+    std::istringstream names(load.in_place_of);
+    for (std::string one; names >> one;)
+        if (one.find('/') != one.npos) keys.insert(key_of(load_named(one, {})));
+    return keys;
+}
+
+static bool is_named(const Load& load, const When& name)
+{
+    return key_of(name) == key_of(load.when) || places_of(load).contains(key_of(name));
+}
+
+bool Billed::is_for(const Load& load) const
+{
+    return receivers.contains(load.receiver) ||
+           std::ranges::any_of(names, [&](const When& one) { return is_named(load, one); });
+}
+
+i64 Delivery::came() const
+{
+    return std::accumulate(loads.begin(), loads.end(), i64(0),
+                           [](i64 sum, const Load& one) { return sum + one.quantity; });
+}
+
+i64 Delivery::taken_back() const
+{
+    return std::accumulate(bills.begin(), bills.end(), i64(0),
+                           [](i64 sum, const Billed& one) { return sum + one.cents(); });
+}
+
+i64 Delivery::missing() const
+{
+    const i64 billed = std::accumulate(bills.begin(), bills.end(), i64(0),
+                                       [](i64 sum, const Billed& one) { return sum + one.quantity; });
+    return is_same(came(), billed) ? 0 : std::max<i64>(billed - came(), 0);
+}
+
+// What is typed in place of void ones brings its part of that: the rest may come with the next one.
+Delivery::Awaited Delivery::awaited() const
+{
+    std::set<std::string> there;
+    i64 anew = 0;
+    for (const Load& load : loads)
+        if (load.in_place_of.empty() || is_rest(load.in_place_of))
+            there.insert(key_of(load.when));
+        else
+            anew += load.quantity;
+    std::string name;
+    Billed::Part gone;
+    for (const Billed& bill : bills)
+        for (const auto& [load, part] : bill.loads)
+            if (!there.contains(key_of(load))) {
+                name = name_of_load(load);
+                gone.quantity += part.quantity;
+                gone.cents += part.cents;
+            }
+    if (gone.quantity <= anew || is_like(anew, gone.quantity)) return {};
+    return {name, share(gone.cents, std::min(gone.quantity - anew, missing()), gone.quantity)};
+}
+
+std::set<DMA> Delivery::payees() const
+{
+    std::set<DMA> names{0};
+    for (const GrowerShare& one : growers) names.insert(one.name);
+    return names;
+}
+
+// Each part ends where the next one begins, so nothing is rounded away.
+i64 Delivery::part(DMA payee, i64 whole) const
+{
+    i64 his = 0, all = 0;
+    i32 until = 0;
+    for (const GrowerShare& one : growers) {
+        until += one.share || growers.size() > 1 ? one.share : whole_share;
+        const i64 its = share(whole, until, whole_share) - all;
+        all += its;
+        if (one.name == payee) his += its;
+    }
+    return payee ? his : whole - all;
+}
+
+// A bill is for what it names. What goes beyond that is for the others that came with it: they were weighed otherwise.
+std::vector<Billed::Part> Delivery::unbilled(DMA payee) const
+{
+    if (loads.empty()) return {};
+    std::vector<i64> left;
+    for (const Load& load : loads) left.push_back(part(payee, load.quantity));
+    const std::vector<i64> his = left;
+    const i64 all = std::accumulate(his.begin(), his.end(), i64(0));
+    const auto take = [&](i64 quantity, const auto& is_its) {
+        for (size_t at = 0; at < loads.size(); ++at) {
+            const i64 its = is_its(loads[at]) ? std::clamp<i64>(quantity, 0, left[at]) : 0;
+            left[at] -= its;
+            quantity -= its;
+        }
+        return quantity;
+    };
+    std::vector<i64> billed;
+    for (const Billed& bill : bills) {
+        const DMA own = payees().contains(bill.vendor) ? bill.vendor : 0;
+        i64 its = payee == own ? bill.quantity - bill.for_others
+                               : share(bill.for_others, part(payee, whole_share), whole_share - part(own, whole_share));
+        const i64 whole = its;
+        for (const auto& [when, part] : bill.loads) {  // as it was filed
+            const i64 of_load = std::min(its, share(whole, part.quantity, std::abs(bill.quantity)));
+            if (of_load > 0) its += take(of_load, [&](const Load& load) { return is_named(load, when); }) - of_load;
+        }
+        billed.push_back(its);
+    }
+    i64 beyond = 0;
+    for (size_t at = 0; at < bills.size(); ++at)
+        beyond += take(billed[at], [&](const Load& load) { return bills[at].is_for(load); });
+    beyond = take(beyond, [](const Load&) { return true; });
+    if (beyond < 0 && !left.empty()) left.back() = std::min(left.back() - beyond, his.back());
+    const i64 rest = std::accumulate(left.begin(), left.end(), i64(0));
+    const i64 rounding = growers.empty() ? 100 : 1000;  // by another scale
+    if (rest <= all / rounding && rest * 2 < std::ranges::min(his)) std::ranges::fill(left, 0);
+    std::vector<Billed::Part> parts;
+    for (size_t at = 0; at < loads.size(); ++at)
+        parts.push_back({left[at], bills.empty() ? part(payee, loads[at].cents)
+                                                 : share(part(payee, loads[at].usual), left[at], his[at])});
+    return parts;
+}
+
+std::vector<Billed::Part> Delivery::unbilled() const
+{
+    std::vector<Billed::Part> all(loads.size());
+    for (const DMA payee : payees()) {
+        const std::vector<Billed::Part> his = unbilled(payee);
+        for (size_t at = 0; at < all.size(); ++at) all[at].quantity += his[at].quantity, all[at].cents += his[at].cents;
+    }
+    return all;
+}
+
+static i64 cents_of(std::span<const Billed::Part> parts)
+{
+    return std::accumulate(parts.begin(), parts.end(), i64(0),
+                           [](i64 sum, const auto& one) { return sum + one.cents; });
+}
+
+bool Delivery::is_billed() const
+{
+    return !bills.empty() && std::ranges::all_of(unbilled(), [](const Billed::Part& one) { return !one.quantity; });
+}
+
+std::string Delivery::numbers(u16 dbcur) const
+{
+    std::set<std::string> all;
+    for (const Billed& bill : bills) all.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
+    return CostRuns::named(all);
+}
+
+// ---- What is on file
+
+Deliveries::Deliveries(u16 dbcur, DMA stock, DMA without) : dbcur_(dbcur), stock_(stock)
+{
+    constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
+    for (const DMA address : history_of(dbcur, stock)) {
+        const Record document(address == without ? nullptr : rcred(dbcur, address));
+        if (!document) continue;
+        if (document->MMD_RCD->RCD_fl != ps::file)
+            add_bill(document);
+        else if (brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing))
+            add_loads(document);
+    }
+    for (Delivery& one : all) std::ranges::stable_sort(one.loads, {}, &Load::when);
+}
+
+Delivery& Deliveries::join(const std::set<std::string>& keys)
+{
+    Delivery* own = nullptr;
+    for (const std::string& key : keys) {
+        const auto known = places_.find(key);
+        if (known == places_.end() || known->second == own) continue;
+        Delivery* const other = known->second;
+        if (!std::exchange(own, own ? own : other)) continue;
+        std::ranges::move(other->loads, std::back_inserter(own->loads));
+        std::ranges::move(other->bills, std::back_inserter(own->bills));
+        if (own->growers.empty()) own->growers = other->growers;
+        for (auto& [name, place] : places_)
+            if (place == other) place = own;
+        std::erase_if(all, [other](const Delivery& one) { return &one == other; });
+    }
+    if (!own) own = &all.emplace_back();
+    for (const std::string& key : keys) places_[key] = own;
+    return *own;
+}
+
+std::set<std::string> Deliveries::keys_of(const Load& load)
+{
+    std::set<std::string> keys{key_of(load.when)};
+    if (load.receiver) keys.insert(std::to_string(load.receiver));
+    keys.merge(places_of(load));
+    const auto [known, is_new] = orders_.try_emplace(load.contract);
+    if (const Record order(is_new ? rcredf(dbcur_, load.contract, rec::seed_po::file) : nullptr); order) {
+        known->second.second = links_in(order, rec::seed_po::vendor);
+        if (CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5")) known->second.first = growers_on(order);
+    }
+    if (!known->second.first.empty()) keys.insert("on " + std::to_string(load.contract));
+    return keys;
+}
+
+static std::set<std::string> keys_of(const Billed& bill)
+{
+    std::set<std::string> keys;
+    for (const DMA receiver : bill.receivers) keys.insert(std::to_string(receiver));
+    for (const When& load : bill.names) keys.insert(key_of(load));
+    return keys;
+}
+
+void Deliveries::add_loads(MMD* process)
+{
+    const bool has_no_cost = CheckFlagString(fdget(process, ps::codes, 1), "T");
+    std::vector<Load> loads;
+    for (const SeedMove& load : seed_on(process, seed_made)) {
+        const u16 line = load.of.line;
+        const DMA contract = contract_of(process, line);
+        if (stock_of(dbcur_, load.seed) != stock_ || load.done.quantity <= 0 ||
+            (!contract && rllin(process, ps::in_variety)))
+            continue;
+        const When when = load_on(process, line);
+        auto own = std::ranges::find(loads, when, &Load::when);
+        if (own == loads.end())
+            own = loads.insert(own, {.receiver = load.of.document,
+                                     .contract = contract,
+                                     .lot = load.seed.lot,
+                                     .line = line,
+                                     .when = when,
+                                     .against = account_in(process, ps::out_offset, line),
+                                     .in_place_of = text_in(process, ps::in_place_of, line),
+                                     .is_anybodys = !contract && !load.seed.lot});
+        const i64 cents = sum(load.done.worth);
+        const UnitPrice cost(s8btd(fdget(process, ps::out_cost, line)));
+        own->quantity += load.done.quantity;
+        own->cents += cents;
+        own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
+    }
+    for (Load& load : loads) {
+        Delivery& its = join(keys_of(load));
+        if (its.growers.empty()) its.growers = orders_[load.contract].first;
+        its.loads.push_back(std::move(load));
+    }
+}
+
+void Deliveries::add_bill(MMD* bill)
+{
+    if (fixget<u16>(bill, pi::status) & pi::f_void) return;
+    for (const SeedMove& line : seed_on(bill, seed_bought)) {
+        if (stock_of(dbcur_, line.seed) != stock_) continue;
+        Billed its = billed_on(dbcur_, bill, line.of.line);
+        if (its.bill) join(seed::keys_of(its)).bills.push_back(std::move(its));
+    }
+}
+
+// ---- What is typed
+
+Delivery& Deliveries::of(const Billed& its) { return join(seed::keys_of(its)); }
+
+void Deliveries::take_back(Billed& its)
+{
+    Delivery& all = join(seed::keys_of(its));
+    const std::vector<Billed::Part> before = all.unbilled();
+    const i64 others = all.taken_back();
+    all.bills.push_back(its);
+    const std::vector<Billed::Part> after = all.unbilled();
+    i64 cents = -cents_of(after) - others;
+    for (const Load& load : all.loads) cents += load.cents;
+    if ((cents < 0) != (its.quantity < 0)) cents = 0;  // its receivers are void
+    Billed::Part* last = nullptr;
+    for (size_t at = 0; at < all.loads.size(); ++at) {
+        const Load& load = all.loads[at];
+        Billed::Part part{before[at].quantity - after[at].quantity, load.cents - after[at].cents};
+        if (!part.quantity) continue;
+        for (const Billed& bill : all.bills)
+            for (const auto& [when, taken] : bill.loads)
+                if (is_named(load, when)) part.cents -= taken.cents;
+        if (!its.against.gl && load.cents) its.against = load.against;
+        last = &its.loads[load.when];
+        last->quantity += part.quantity;
+        last->cents += part.cents;
+        cents -= part.cents;
+        its.came += part.quantity;
+    }
+    const auto is_there = [&](const When& name) {
+        return std::ranges::any_of(all.loads, [&](const Load& load) { return is_named(load, name); });
+    };
+    i64 left = std::abs(its.quantity) - its.came;
+    for (const When& load : its.names)  // once they come back, it is for them still
+        if (left > 0 && !is_there(load)) its.loads[load].quantity = std::exchange(left, 0);
+    if (its.loads.empty() && !all.loads.empty()) its.loads[all.loads.back().when].quantity = std::abs(its.quantity);
+    if (!last && !its.loads.empty()) last = &its.loads.begin()->second;
+    if (last) last->cents += cents;
+    if (!its.against.gl)
+        for (const Load& load : all.loads) its.against = load.against;
+    all.bills.back() = its;
+}
+
+Delivery& Deliveries::of(std::span<const Load> own)
+{
+    std::set<std::string> keys;
+    for (const Load& load : own) keys.merge(keys_of(load));
+    Delivery& all = join(keys);
+    if (all.growers.empty() && !own.empty()) all.growers = orders_[own[0].contract].first;
+    return all;
+}
+
+i64 Deliveries::to_bring(std::span<const Load> own)
+{
+    Delivery& all = of(own);
+    i64 cents = all.taken_back();
+    for (const Load& load : all.loads) cents -= load.cents;
+    for (const Load& load : own) {
+        const auto same = std::ranges::find_if(
+            all.loads, [&](const Load& one) { return one.receiver == load.receiver && one.when == load.when; });
+        if (same == all.loads.end()) {
+            all.loads.push_back(load);
+            continue;
+        }
+        same->quantity += load.quantity;
+        same->usual += load.usual;
+    }
+    return cents + cents_of(all.unbilled()) - all.awaited().cents;
+}
+
+std::vector<Load> Deliveries::unbilled(DMA vendor) const
+{
+    std::vector<Load> found;
+    for (const Delivery& one : all) {
+        const std::vector<Billed::Part> parts = one.unbilled(),
+                                        his = one.unbilled(one.payees().contains(vendor) ? vendor : 0);
+        for (size_t at = 0; at < parts.size(); ++at) {
+            Load load = one.loads[at];
+            const std::set<DMA>& owners = orders_.at(load.contract).second;
+            if (parts[at].quantity <= 0 || (vendor && load.contract && !owners.contains(vendor))) continue;
+            load.quantity = parts[at].quantity;
+            load.cents = parts[at].cents;
+            load.his = his[at].quantity;
+            found.push_back(std::move(load));
+        }
+    }
+    std::ranges::stable_sort(found, {}, &Load::when);
+    return found;
+}
+
+bool is_same_bags(i64 quantity, u16 day, i64 other, u16 other_day)
+{
+    constexpr int between = 60;
+    return quantity == other && std::abs(day - other_day) <= between;
+}
+
+std::vector<Load> loads_for(std::vector<Load> loads, i64 quantity, u16 day)
+{
+    std::erase_if(loads, [=](const Load& load) {
+        return load.is_anybodys && !is_same_bags(load.quantity, load.when.day, quantity, day);
+    });
+    for (const auto& just : {&Load::his, &Load::quantity})
+        if (const auto one = std::ranges::find(loads, quantity, just); one != loads.end()) return {*one};
+    i64 left = quantity;
+    std::erase_if(loads, [&](const Load& load) {
+        if (left <= quantity / 100) return true;
+        left -= load.his;
+        return false;
+    });
+    return loads;
+}
+
+// ---- What hasn't come
+
+Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver)
+{
+    std::vector<Missing> all;
+    const auto number_of = [dbcur](DMA document) { return text_in(Record(rcred(dbcur, document)), 1); };
+    const auto is_his = [&](const Billed& bill) { return vendors.empty() || vendors.contains(bill.vendor); };
+    const auto names_it = [=](const Billed& bill) { return bill.receivers.contains(receiver); };
+    for (const Delivery& one : Deliveries(dbcur, lot, without).all) {
+        Missing its{.in_place_of = one.awaited().load, .quantity = one.missing()};
+        if ((!its.quantity && its.in_place_of.empty()) || std::ranges::none_of(one.bills, is_his) ||
+            std::ranges::any_of(one.bills, names_it))
+            continue;
+        for (const Billed& bill : one.bills) {
+            its.bills.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
+            for (const DMA named : bill.receivers) its.receivers.insert(number_of(named));
+            if (!its.in_place_of.empty() || bill.loads.empty()) continue;
+            When rest = bill.loads.rbegin()->first;
+            rest.line = u16(rest.line % When::rests + When::rests);
+            its.in_place_of = name_of_load(rest);
+        }
+        for (const Load& load : one.loads) its.orders.insert(load.contract);
+        all.push_back(std::move(its));
+    }
+    Missing just;
+    for (Missing& its : all) {
+        if (its.quantity != wanted) continue;
+        just.quantity = wanted;
+        just.bills.merge(its.bills);
+        just.receivers.merge(its.receivers);
+        just.orders.merge(its.orders);
+        just.in_place_of += (just.in_place_of.empty() ? "" : " ") + its.in_place_of;
+    }
+    return just.quantity || all.empty() ? just : std::ranges::max(all, {}, &Missing::quantity);
+}
+
+Missing waiting_for(u16 dbcur, DMA lot, DMA without, DMA vendor)
+{
+    Missing waiting;
+    for (const DMA address : history_of(dbcur, lot)) {
+        const Record bill(address == without ? nullptr : rcredf(dbcur, address, pi::file));
+        const Record entry = bill && !(fixget<u16>(bill, pi::status) & pi::f_void) ? entry_of(dbcur, bill) : Record();
+        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
+        for (const SeedMove& line : seed_on(bill, seed_bought))
+            if (line.seed.lot == lot && waits(bill, line.of.line)) {
+                waiting.quantity += stocked(line);
+                waiting.bills.insert(text_in(bill, pi::number));
+            }
+    }
+    return waiting;
+}
+
+// A load that is much more than what is missing is another one, unless the one that was billed is void.
+std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver)
+{
+    const Missing missing = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
+    if (missing.in_place_of.empty()) return {};
+    if (is_rest(missing.in_place_of) && quantity - missing.quantity > missing.quantity / 10) return {};
+    const std::string text = "Is this the seed of " + CostRuns::named(missing.bills) +
+                             " that was missing?\rAfter No another bill comes for it";
+    return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing.in_place_of) : std::nullopt;
+}
+
+}  // namespace seed
