@@ -260,7 +260,6 @@ private:
     void take_seed_lines(MMD* order);
     void place_as_sold();
     bool move_seed();
-    bool share_credited();
     bool is_seed_credit() const;
     bool ship_seed_order(DMA address, MMD* invoice) const;
 
@@ -303,6 +302,7 @@ private:
 
     bool keeps_rate_ = false;                   // that was typed, also on the copy
     document::Placing placed_;                  // of its accounts, while it is written
+    Record filed_seed_;                         // as it was filed last
     std::vector<SeedMove> seed_before_, seed_;  // that the lines on file have moved, and the new ones do
     bool is_back_ = false;                      // it was void
     trade::Deposit deposit_{};                  // of a layaway that is handed over on a later day

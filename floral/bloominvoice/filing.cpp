@@ -1,7 +1,7 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
 #include "../../document/proposals.h"
-#include "../../seed/lines/cost_runs.h"
+#include "../../seed/lines/later_costs.h"
 #include "../../trade/stacks.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
@@ -248,10 +248,11 @@ bool Invoice::take_back(Fate fate)
     if (fate != Fate::refiled && !unlist_as_credit()) return false;
     if (fate == Fate::voided && !move_money_put_by(*this, true)) return false;
     if (own_.sells_seed) {
-        seed_before_ = seed::seed_on(own_.record, seed_sold);
+        filed_seed_ = document::copy_of(own_.record);
+        seed_before_ = seed::seed_on(filed_seed_, seed_sold);
         if (fate == Fate::refiled) return true;
-        return seed::take_later_costs(dbcur, own_.record, true) && seed::take_back_all(dbcur, seed_before_) &&
-               seed::share_missing(dbcur, own_.record, seed_before_, {}) &&
+        seed::LaterCosts later(dbcur, own_.record, filed_seed_);
+        return seed::take_back_all(dbcur, seed_before_) && later.settle(own_.record, true) &&
                ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }
     if (!give_back_order(fate)) return false;
@@ -394,7 +395,7 @@ bool Invoice::write_own()
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
            (!is_back_ || (rcwrt(dbcur, invoice) && move_money_put_by(*this, false))) &&
-           (put_by || !was_put_by || move_put_by()) && share_credited();
+           (put_by || !was_put_by || move_put_by());
 }
 
 // ---- On paper

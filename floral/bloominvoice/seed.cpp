@@ -2,7 +2,7 @@
 // which hay came.
 #include "bloominvoice.h"
 #include "accounting.h"
-#include "../../seed/lines/cost_runs.h"
+#include "../../seed/lines/later_costs.h"
 #include "../../seed/lines/varieties.h"
 #include "../../document/proposals.h"
 #include "../../trade/invoices.h"
@@ -60,7 +60,7 @@ bool Invoice::move_seed()
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
     seed_ = seed_typed(invoice, seed_sold);
-    const std::vector<SeedMove> sold_before = is_back_ ? std::vector<SeedMove>() : seed_before_;
+    seed::LaterCosts later(dbcur, invoice, filed_seed_, seed_, is_back_);
     if (is_back_) {  // as much as it had moved, from where it lay, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;
@@ -70,18 +70,13 @@ bool Invoice::move_seed()
         }
         seed_before_.clear();
     } else {
-        seed::cost_as_taken(dbcur, seed_before_, seed_);
+        seed::cost_as_taken(dbcur, filed_seed_, seed_before_, seed_);
         seed::cost_as_sold(dbcur, gives_back() ? rlget(invoice, rec::item_si::memos, 1) : 0, seed_);
         place_as_sold();
     }
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
-    if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
-    if (!is_back_ && !seed::move_later_costs(dbcur, seed_before_, seed_)) return false;
-    if ((is_back_ || !sold_before.empty()) &&
-        !(rcwrt(dbcur, invoice) && seed::share_missing(dbcur, invoice, sold_before, seed_)))
-        return false;
-    if (is_back_ && !seed::take_later_costs(dbcur, invoice, false)) return false;
+    if (!later.settle(invoice)) return false;
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);
     if (now) rlput(invoice, rec::item_si::order, 1, now);
@@ -92,19 +87,13 @@ bool Invoice::move_seed()
     return ship_seed_order(now, invoice);
 }
 
-// What comes back into a lot of which more was sold than there was goes to who lacks it. Lots know of it once it is in the
-// books.
-bool Invoice::share_credited()
-{
-    if (!own_.sells_seed || !gives_back() || is_back_ || !seed_before_.empty()) return true;
-    return rcwrt(dbcur, own_.record) && seed::share_missing(dbcur, own_.record, {}, seed_);
-}
-
 void Invoice::comes_back()
 {
     MovingDocument::comes_back();
     is_back_ = true;
-    if (own_.sells_seed) seed_before_ = seed::seed_on(own_.record, seed_sold);
+    if (!own_.sells_seed) return;
+    filed_seed_ = document::copy_of(own_.record);
+    seed_before_ = seed::seed_on(filed_seed_, seed_sold);
 }
 
 bool Invoice::is_seed_credit() const { return own_.sells_seed && own_.record && status() & rec::doc::f_credit_memo; }

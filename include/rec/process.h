@@ -56,12 +56,10 @@ constexpr int t_ccd = 99, t_pri = 101;       // coating code, priming
 constexpr int in_moved = 103, out_moved = 104;
 constexpr int charged_on = 105;  // MMDDYYYY; the day of the cleaning charges, also while it is void
 constexpr int was_clean = 106;   // millionths; "PE" as it was typed before a load of safflower came
-// 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
-constexpr int left_before = 107;
 // number, by line on a receiver; what came later than its document was entered, since it was ordered first or is a truck
 // that was added: the address that a new record would have had. "90112/3" of a load: and on which line it stood then
 constexpr int came_as = 108;
-// by line; of what is only promised, or was received: somebody has typed its cost
+// by line; of what went in, is only promised, or was received: somebody has typed its cost
 constexpr int in_cost_typed = 109, out_cost_typed = 110;
 constexpr int in_place_of = 111;  // by line, "load quantity": of a void receiver whose bill is for this one
 // Relations
@@ -69,7 +67,7 @@ constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by l
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"
 constexpr int in_offset = 5, in_inventory = 11, out_inventory = 17, out_offset = 23;
 constexpr int gj = 30;           // link; its GJ record
-constexpr int later_costs = 50;  // links GJ; what documents of closed books should cost by it
+constexpr int later_costs = 50;  // links GJ; what seed costs more, or less, by it that came before
 // by line; grower contract or order received against; line 1 for the whole document where the screen has one
 // contract
 constexpr int contract = 33;

@@ -15,15 +15,15 @@ constexpr int entry = 6;        // by line, number; number of the journal line; 
 constexpr int unit = 17, package = 18, unit_cost = 20;
 constexpr int file_mark = 30;  // of the partner's file of which it was made
 constexpr int value = 19;      // by line, cents; value of lines that post as text only
-// Of seed that documents of closed books have taken, or made, and that costs something else since. By line: what the lot
-// is worth more, as documents say what they moved; and the line of that document, with the side on which it stands.
+// Of seed that turned out to cost something else when some of it was gone. By line: what the lot is worth more, as documents
+// say what they moved; and the address of the document with which it came, where a process has passed it on to that lot.
 constexpr int moved = 31, borne_on = 32;
 
 // Relations
 // links; line 1 the document's journal; lines 2-5 cleaning charges; after a void line 2 the reversal
 constexpr int tj = 1;
 constexpr int variety = 2, lot = 3;  // by line; variety, lot
-constexpr int borne_by = 7;          // by line; document of closed books
+constexpr int borne_by = 7;          // by line; the process that has passed it on; else the lot itself
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -29,8 +29,6 @@ constexpr int moved = 37;    // by line; quantity in stock and 13 amounts, split
 constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
 constexpr int ran_from =
     39;  // by line, days with their parts; of a statement: since when the cost of what left follows
-// 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
-constexpr int left_before = 40;
 // by line, cents for each load in ran_from: what received seed had cost when it came
 constexpr int taken_back = 41;
 // by line, in stock; how much of received seed pays the vendor for what is others' on the contract
@@ -46,7 +44,7 @@ constexpr int ship_to = 7, salesman = 9;  // link NAME; ship-to, salesman
 constexpr int sales = 8, t_sin = 10;      // links, packed; seed sales invoices; records of "SIN"
 
 constexpr int receiver = 11;     // link PROCESS; whose seed a harvest advance was for
-constexpr int later_costs = 13;  // links GJ; what documents of closed books should cost by it
+constexpr int later_costs = 13;  // links GJ; what seed costs more, or less, by it that came before
 constexpr int paid_for = 12;     // links PROCESS; of a grower's statement: all receivers whose loads it has paid
 
 // Fixed values and their widths

@@ -15,4 +15,5 @@ constexpr int pls_mark = 47, pls_factor = 49;  // by line, 4 implied decimals; p
 constexpr int moved = 65;  // by line; quantity in stock and 13 amounts, split by 254: what the line did
 // Relations
 constexpr int variety = 2, lot = 8;  // by line; variety; lot (standard: serial)
+constexpr int later_costs = 16;      // links GJ; what seed costs more, or less, since this was corrected
 }  // namespace rec::seed_si

@@ -5,7 +5,7 @@
 #include <map>
 #include <set>
 #include "../../document/posted.h"
-#include "../lines/cost_runs.h"
+#include "../lines/later_costs.h"
 #include "../lines/growers.h"
 #include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
@@ -47,10 +47,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
     i64 was_clean;       // before a load was taken for safflower
-    i64 later_left;      // of what the journal has charged on it
     i64 weighed[2];      // pounds that went in and came out when their charge was last reckoned
-    u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
-    seed::FormerPeriods former;
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
     uchar places[200];        // to which the user is limited
     uchar types[1000];        // of which one client offers a part
@@ -252,7 +249,6 @@ private:
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_in() const;
     i64 value_left() const;
-    void find_later_costs() const;
     void take_last_cents() const;
     void take_costs_of_today();
     void take_costs_since_asked();
@@ -383,7 +379,6 @@ private:
     bool loses_all();
     bool gains_weight();
     bool loses_weight();
-    bool keeps_its_lots();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();
     bool lacks_account_on(const Side& side);
@@ -436,14 +431,6 @@ private:
     bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
     void say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used) const;
-    seed::CostRuns cost_runs(MMD* before, MMD* now) const;
-    Worth worth_used(const Moves& before) const;
-    std::map<DMA, std::pair<Seed, seed::Heaps>> done_to_lots(MMD* filed) const;
-    seed::CostRuns returning_costs(MMD* filed) const;
-    seed::CostRuns ending_costs(MMD* filed) const;
-    seed::CostRuns corrected_costs() const;
-    seed::CostRuns costs_of_loads() const;
-    void ask_about_users(const char* when);
     seed::When when(u16 line, u16 day) const;
     std::string load_at(u16 line) const;
     std::string void_load(u16 line) const;  // in place of which it comes now
@@ -464,10 +451,8 @@ private:
 
     Record before_;                                           // as it was filed last
     bool is_back_ = false;                                    // no longer void
-    bool ends_ = false;                                       // it is about to be voided or deleted
     std::map<DMA, std::string> rests_;                        // by lot, in place of which load more of it comes now
     std::set<u16> billed_meanwhile_;                          // lines, while it was void
-    mutable std::optional<seed::CostRuns> runs_, corrected_;  // as they were found once all that they change was held
 };
 
 void ini();

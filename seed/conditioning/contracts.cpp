@@ -139,7 +139,7 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
         {"Seed that goes in", behind}, {"What was made of this seed", after}, {"Seed of this lot", billed}};
     for (const auto& [what, documents] : doubts)
         if (!documents.empty())
-            return !user_agrees((what + (" has come on this contract by " + seed::CostRuns::named(documents)) +
+            return !user_agrees((what + (" has come on this contract by " + seed::named(documents)) +
                                  " already: growers would be paid for it twice - " + verb + " anyway")
                                     .c_str());
     std::set<std::string> bills, receivers;  // which brought it without a word of this contract
@@ -160,7 +160,7 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
     }
     const auto is_it = [&](const char* what, const std::set<std::string>& documents, const char* then) {
         return !documents.empty() &&
-               !user_agrees(("Seed of this lot has come with " + (what + seed::CostRuns::named(documents)) +
+               !user_agrees(("Seed of this lot has come with " + (what + seed::named(documents)) +
                              " already. If that is the same seed, " + then + " - " + verb + " anyway")
                                 .c_str());
     };
@@ -268,7 +268,7 @@ bool Process::repeats_bill()
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
         if (left <= 0 && !is_void()) ask_about_rest(stock, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;
-        const std::string bills = seed::CostRuns::named(billed.bills),
+        const std::string bills = seed::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);

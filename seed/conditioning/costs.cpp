@@ -62,20 +62,10 @@ i64 Process::value_in() const
 // What goes in, less what comes out.
 i64 Process::value_left() const
 {
-    i64 left = value_in() + (own_.record ? own_.later_left : 0);
+    i64 left = value_in();
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (!codes_on(out, line).posts_nothing) left -= value_on(out, line);
     return left;
-}
-
-// The same of what the journal has charged since the books of its time were closed.
-void Process::find_later_costs() const
-{
-    own_.later_left = 0;
-    if (!is_shared_out()) return;
-    for (const SeedSlots* const slots : {&seed_used, &seed_made})
-        for (const SeedMove& line : seed_on(own_.record, *slots))
-            if (line.seed.variety) own_.later_left -= seed::sum(seed::later_cost(dbcur, line));
 }
 
 void Process::share_out() const
@@ -115,8 +105,6 @@ void Process::take_last_cents() const
         i64 quantity = 0, cents = 0;
     };
     std::map<DMA, Taken> lots;
-    std::vector<SeedMove> typed = typed_moves(in);
-    seed::cost_as_taken(dbcur, {}, typed);
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         const Record lot(only_commits(line) ? nullptr : rcredf(dbcur, seed.lot, rec::lot::file));
@@ -131,7 +119,6 @@ void Process::take_last_cents() const
             double standard = 0;
             const bool is_standard = is_last && left > 0 && GetStandardCost(seed.variety, seed.lot, &standard);
             if (is_standard || (is_last && std::abs(left - value_on(in, line)) <= rounded)) put_value(in, line, left);
-            if (line <= typed.size() && typed[line - 1u].posted) put_value(in, line, -*typed[line - 1u].posted);
         }
         taken.cents += value_on(in, line);
     }
@@ -164,8 +151,6 @@ void Process::take_costs_since_asked()
                        usual_cost(seed_at(in, line), measure_at(in, line)) != number_at(in.cost, line);
     if (!any_changed) return;
     take_costs_of_today();
-    corrected_.reset();
-    runs_.reset();
 }
 
 // What comes out as it went in is worth that, to the last cent.

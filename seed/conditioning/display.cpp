@@ -268,7 +268,6 @@ void Process::shown()
         share_out();
     }
     show_values_filed();
-    find_later_costs();
     if (is_void()) follow_bills();  // its bill was corrected, or another receiver typed for it
     own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
     stand_beside();
@@ -321,11 +320,12 @@ void Process::store_own(MMD* process) const
         std::ranges::replace(text, '\xFF', '\xFE');
         fdput(process, pr::t_t1, line, text.c_str());
     }
-    // What is only promised costs what it will when it is done, and what came may have made its lot cost just that.
+    // What is only promised costs what it will when it is done, and what came may have made its lot cost just that. What
+    // went in costs what its lot did, also when that turns out to be something else.
     for (const auto& [side, typed] : {std::pair{&in, pr::in_cost_typed}, {&out, pr::out_cost_typed}}) {
         fdput(process, typed, 0, "");
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if ((is_promised(*side, line) || (side == &out && is_received(line))) && was_typed(at(side->cost), line))
+            if ((side == &in || is_promised(*side, line) || is_received(line)) && was_typed(at(side->cost), line))
                 fdput(process, typed, line, "Y");
     }
     store_charge_heading(process);

@@ -183,27 +183,6 @@ void Process::touches(Touched& t) const
     };
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
-    if (own_.corrects_users) corrected_.emplace(corrected_costs()).touches(t);
-    if (is_on(Plant::receiver) || ends_) runs_.emplace(costs_of_loads()).touches(t);
-}
-
-seed::CostRuns Process::costs_of_loads() const
-{
-    const Record now = ends_ ? Record() : typed_process();
-    return cost_runs(own_.record && !is_void() ? own_.record : nullptr, now);
-}
-
-void Process::ask_about_users(const char* when)
-{
-    own_.former = seed::FormerPeriods::of(own_.record);
-    own_.corrects_users = 0;
-    if (ends_ && is_void()) return;
-    const seed::CostRuns runs[] = {
-        corrected_costs(),
-        is_on(Plant::receiver) || ends_ ? costs_of_loads() : seed::CostRuns(dbcur),
-    };
-    own_.former.ask("Seed of this process", when, runs);
-    own_.corrects_users = !runs[0].empty();
 }
 
 bool Process::lacks_account_on(const Side& side)
@@ -462,7 +441,8 @@ bool Process::is_out_of_balance()
     if (!left) return false;
     bool any_takes = false;
     for (u16 line = 1, last = lines(out); line <= last; ++line) any_takes |= takes_share(done, line);
-    if (left < 0 && any_takes && (seed_without_cost().lot || has_unpaid_load())) return false;
+    const bool was_filed_so = !has_moved_nothing(own_.record);  // the journal has paid for it since
+    if (left < 0 && any_takes && (was_filed_so || seed_without_cost().lot || has_unpaid_load())) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
@@ -567,25 +547,6 @@ bool Process::loses_weight()
     return true;
 }
 
-// What its seed has come to cost since may stand in the journal, by line, and has gone on to whoever took of what was made.
-// Void, it gives all of that back.
-bool Process::keeps_its_lots()
-{
-    if (!own_.record || is_void()) return false;
-    const Moves filed = moves_on(own_.record);
-    const bool is_still = stands_still(typed_status(*this));
-    for (const Side* const side : {&in, &out}) {
-        const std::vector<SeedMove> now = is_still ? std::vector<SeedMove>() : typed_moves(*side);
-        const SeedMove* const left = seed::left_with_later_cost(dbcur, side == &in ? filed.used : filed.made, now);
-        if (!left) continue;
-        const std::string text = "What " + seed::seed_text(dbcur, left->seed) +
-                                 " costs was corrected since, by an entry in the journal.\r"
-                                 "Void the process, and enter another one.";
-        return refuse(*this, at(side->seed), text.c_str(), left->of.line);
-    }
-    return false;
-}
-
 // A number alone, which isn't on file, was meant to call one up.
 const char* Process::says_nothing() const
 {
@@ -624,7 +585,6 @@ bool Process::refuses()
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
         has_odd_weight() || has_known_ticket("file"))
         return true;
-    if (keeps_its_lots()) return true;
     if (has_taken_name())
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
@@ -654,7 +614,6 @@ bool Process::refuses()
         return true;
     }
     if (is_missed(now, "file") || comes_too_late(now, "file")) return true;
-    ask_about_users(own_.record ? "since" : "already");
     ask_about_draws(own_.record, now);
     return false;
 }
@@ -678,7 +637,7 @@ std::string Process::users_of(const Seed& seed) const
                     s8btd(fdget(entries, rec::seed_gj::quantity, line)) < 0)
                     users.insert(text_in(entries, 1));
         }
-    return seed::CostRuns::named(users);
+    return seed::named(users);
 }
 
 // A partner's file of which it was made may have made another one while this was void.
@@ -748,8 +707,6 @@ bool Process::objects(Fate fate)
     }
     const Record now = billed_meanwhile_.empty() ? Record() : typed_process();
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : now ? now.get() : own_.record);
-    ends_ = ends;
-    ask_about_users("since");
     return false;
 }
 
@@ -844,14 +801,11 @@ bool Process::take_back(Fate fate)
 {
     before_ = copy_of(own_.record);
     if (fate == Fate::refiled) return true;
-    own_.former.remember(own_.record);
     const Moves moves = moves_on(own_.record);
-    const seed::CostRuns runs = cost_runs(before_, nullptr),
-                         others = own_.corrects_users ? corrected_costs() : seed::CostRuns(dbcur);
+    seed::LaterCosts later(dbcur, own_.record, before_);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
-           draw_anew(before_, nullptr) && seed::take_later_costs(dbcur, before_, true) &&
-           seed::take_back_all(dbcur, moves.made) && seed::take_back_all(dbcur, moves.used) &&
-           runs.carry_out(own_.record) && others.carry_out(own_.record) &&
+           draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
+           seed::take_back_all(dbcur, moves.used) && later.settle(own_.record, true) &&
            test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
 }
 

@@ -344,7 +344,7 @@ void Process::show_value_taken(u16 line) const
     const auto is_in_it = [&now](const SeedMove& one) { return one.seed.lot == now[0].seed.lot; };
     if (now[0].seed.lot != was.seed.lot && std::ranges::any_of(made, is_in_it))
         return;  // that tells nothing of the lot
-    seed::cost_as_taken(dbcur, std::span(&was, 1), now);
+    seed::cost_as_taken(dbcur, own_.record, std::span(&was, 1), now);
     if (seed::is_as_much(now[0], was)) now[0].posted = seed::sum(was.done.worth);
     if (!now[0].posted) return;
     put_value(in, line, -*now[0].posted);

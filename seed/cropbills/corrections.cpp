@@ -71,8 +71,7 @@ void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i6
 
 // What a line comes to once it costs so much, and who has taken of its seed.
 struct Corrected {
-    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, UnitPrice agreed, u16 left_before)
-        : lines(seed_on(bill, seed_bought)), runs(dbcur)
+    Corrected(MMD* bill, MMD* entry, u16 line, UnitPrice agreed) : lines(seed_on(bill, seed_bought))
     {
         lines.resize(std::max<size_t>(lines.size(), line));
         const Seed& seed = lines[line - 1u].seed;
@@ -80,15 +79,11 @@ struct Corrected {
         cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         is_free = seed::flags_on(bill, line) & f_free;
-        if (is_free || seed::waits(bill, line)) return;
-        runs.leave_before(left_before);
-        runs.add(seed, {{{bill->MMD_RCD->RCD_mlDMA}, {0, seed::spread_like(more, lines[line - 1u].done.worth)}}});
     }
     std::vector<SeedMove> lines;
     UnitPrice cost;
     i64 cents, more;
     bool is_free;
-    seed::CostRuns runs;
 };
 
 bool may_correct(MMD* bill, MMD* entry, u16 line)
@@ -112,15 +107,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
     const std::optional<i64> agreed = agreed_cost(new_cost);
     if (!agreed) return;
-    seed::FormerPeriods former{};
-    const auto corrected = [&](MMD* bill, MMD* entry) {
-        return Corrected(dbcur, bill, entry, line, UnitPrice(*agreed), former.left_before);
-    };
-    if (const Record bill = read(); bill) {
-        former = seed::FormerPeriods::of(bill);
-        const Corrected now = corrected(bill, entry_of(dbcur, bill));
-        former.ask("Seed of this invoice", nullptr, std::span(&now.runs, 1));
-    }
+    const auto corrected = [&](MMD* bill, MMD* entry) { return Corrected(bill, entry, line, UnitPrice(*agreed)); };
 
     Touched touched;
     const auto all = [&](Touched& t) {  // others may have filed it while the question stood
@@ -130,7 +117,6 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
         t.address(address);
         t.relation(bill, pi::tj);
         seed::touch_seed(t, dbcur, std::span(&now.lines[line - 1u], 1));
-        now.runs.touches(t);
     };
     if (!touched.hold(dbcur, all)) return krt_rollback();
     Record bill, entry;
@@ -139,6 +125,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     Corrected now = corrected(bill, entry);
     SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
+    seed::LaterCosts later(dbcur, bill, bill_before);
     if (own.seed.variety && own.quantity && !now.is_free && !seed::waits(bill, line)) {
         SeedMove worth = own;
         worth.stays = true;
@@ -152,8 +139,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     fixput<u16>(bill, pi::status, fixget<u16>(bill, pi::status) | pi::f_refiled);
     const SeedAccount account = now.is_free ? SeedAccount::cost : SeedAccount::stock;
     if (entry) post_anew(dbcur, bill, entry, line, account_of(dbcur, own.seed, account), now.cents);
-    former.remember(bill);
-    if (!now.runs.carry_out(bill) || !rcwrt(dbcur, bill) || !commits()) return krt_rollback();
+    if (!later.settle(bill) || !rcwrt(dbcur, bill) || !commits()) return krt_rollback();
     FileExceptionalEvent(bill_before, bill, "PI", event_corrected);
     if (entry) FileExceptionalEvent(entry_before, entry, "TJ of PI", event_corrected);
 }

@@ -7,7 +7,7 @@
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
 #include "../lines/bought_seed.h"
-#include "../lines/cost_runs.h"
+#include "../lines/later_costs.h"
 #include "../lines/growers_paid.h"
 #include "../lines/redrawing.h"
 #include "../lines/seed_lines.h"
@@ -50,7 +50,6 @@ struct CropbillsStatic : document::posted_static, seed::Answered {
     uchar scan_lead;
     std::array<cropbills::TakenOrder, 40> taken_over;
     uchar user_units[10][100];
-    seed::FormerPeriods former;
     i64 came;  // of what others had received, when the clerk was asked whether this is its bill
 };
 
@@ -245,29 +244,24 @@ private:
     bool pays_growers_again() const;  // and the clerk thought better of it
     seed::Came brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const;
     seed::Came received_of(const Seed& seed) const;  // for which this is the bill
-    seed::Came carried_as_filed(seed::CostRuns& runs, MMD* filed, const std::vector<SeedMove>& before,
+    seed::Came carried_as_filed(MMD* filed, const std::vector<SeedMove>& before,
                                 const SeedMove& now, u16 line) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
-    seed::CostRuns cost_runs(MMD* before, MMD* now) const;
-    seed::CostRuns costs_back(MMD* bill) const;
     void remember_freight(MMD* bill, const std::vector<SeedMove>& now) const;
-    void ask_about_users(MMD* now);
     bool move_seed();
     bool keep_history(MMD* bill, bool stands) const;
     bool post();
 
     Record before_;         // as it was filed last
     bool is_back_ = false;  // no longer void
-    bool ends_ = false;     // it is about to be voided or deleted
     struct Meanwhile {
         std::string receivers;
         bool is_counted;  // on its order
         bool is_new;      // it had come with this bill
     };
-    std::map<u16, Meanwhile> came_meanwhile_;     // lines, while it was void
-    std::map<std::string, bool> answers_;         // to what was asked about receivers
-    mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
+    std::map<u16, Meanwhile> came_meanwhile_;  // lines, while it was void
+    std::map<std::string, bool> answers_;      // to what was asked about receivers
 };
 
 i64 standard_cost(u16 dbcur, const Seed& seed);  // in the variety's measure

@@ -158,7 +158,7 @@ bool SeedBill::tells_what_never_came()
                             waiting = seed::waiting_for(dbcur, lot, own_.address, vendor);
         const bool waits = waiting.quantity > missing.quantity;
         const i64 most = std::max(missing.quantity, waiting.quantity);
-        const std::string text = "Is this the seed of " + seed::CostRuns::named((waits ? waiting : missing).bills) +
+        const std::string text = "Is this the seed of " + seed::named((waits ? waiting : missing).bills) +
                                  " that never came?\rAfter No it goes back to the vendor";
         if (most <= 0 || !(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) continue;
         if (credited > most) {
@@ -188,7 +188,7 @@ std::string SeedBill::brought_by_others(std::span<const seed::Load> loads) const
         if (!by || by == rlget(nullptr, p_.p_NM, 0)) return "";
         names.insert(text_in(Record(rcred(dbcur, by)), rec::name::full_name));
     }
-    return seed::CostRuns::named(names);
+    return seed::named(names);
 }
 
 // They came on the order that it names: just as much as it is for, or as much again isn't open there.
@@ -240,7 +240,7 @@ i64 SeedBill::name_what_came(u16 line, i64 missing)
         came += load.quantity;
         his += load.his;
     }
-    if (loads.empty() || !is_for(line, loads, seed::CostRuns::named(numbers))) return missing;
+    if (loads.empty() || !is_for(line, loads, seed::named(numbers))) return missing;
     const bool is_new = mark_received(line, true);
     name_receivers(line, numbers);
     if (is_void()) came_meanwhile_[line] = {text_in(nullptr, p_.p_RV, line), false, is_new};
@@ -579,7 +579,6 @@ bool SeedBill::refuses()
     }
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
-    ask_about_users(now);
     order_beside_ = told_of_order();
     return false;
 }
@@ -627,23 +626,20 @@ bool SeedBill::objects(Fate fate)
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
-    ends_ = fate != Fate::unvoided;
-    if (!ends_) {
+    if (fate == Fate::unvoided) {
         came_meanwhile_.clear();
         tell_what_came();
         if (pays_growers_again()) return true;
         const Record back = came_meanwhile_.empty() ? copy_of(own_.record) : typed_bill();
         kind.status.put(back, status() & ~u32(STATUS_VOID));
         ask_about_draws(nullptr, back);
-        ask_about_users(back);
     } else if (!is_void()) {
         ask_about_draws(own_.record, nullptr);
-        ask_about_users(nullptr);
         std::set<std::string> receivers;
         for (const SeedMove& line : moves_on(own_.record))
             if (line.done.quantity > 0) receivers.merge(seed::receivers_billed_ahead(dbcur, line.seed.lot));
         if (!receivers.empty())
-            remark(*this, "What came on " + seed::CostRuns::named(receivers) +
+            remark(*this, "What came on " + seed::named(receivers) +
                               " was in stock by this bill. Until another one brings it, it isn't.");
     }
     return false;
@@ -659,10 +655,6 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
-    if (own_.record) costs_back(own_.record).touches(t);
-    const Record now = ends_ ? Record() : typed_bill();
-    runs_.emplace(cost_runs(own_.record, now));
-    runs_->touches(t);
 }
 
 void SeedBill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
@@ -735,75 +727,6 @@ seed::Came SeedBill::received_of(const Seed& seed) const
     return own;
 }
 
-// What came of a lot on this bill, and what comes now. Freight is part of what all of it cost; so was, until December 2026,
-// what seed on hold would be worth.
-seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
-{
-    using seed::operator+, seed::operator-;
-    struct Bought {
-        Seed seed;
-        seed::Heap came;
-        std::map<seed::When, Worth> money = {};  // for what had come
-    };
-    const DMA own = own_.address ? own_.address : seed::being_filed;
-    const auto by_lot = [this, own](MMD* bill, const std::vector<SeedMove>& moves) {
-        std::map<DMA, Bought> lots;
-        for (u16 line = 1; line <= moves.size(); ++line) {
-            const SeedMove& move = moves[line - 1u];
-            if (!move.seed.variety || !move.quantity) continue;
-            Bought& bought = lots[seed::stock_of(dbcur, move.seed)];
-            bought.seed = move.seed;
-            const Worth worth =
-                move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);
-            if (waits(bill, line) && worth == Worth{}) continue;
-            if (flags_on(bill, line) & moves_nothing) {
-                for (const auto& [load, cents] : seed::ran_by_load(bill, line, seed::sum(worth))) {
-                    Worth& its = load.filed == own ? bought.came.worth : bought.money[load];
-                    its = its + seed::spread_like(cents, worth);
-                }
-                continue;
-            }
-            bought.came = bought.came + seed::Heap{stocked(move), worth};
-        }
-        return lots;
-    };
-    seed::CostRuns runs(dbcur);
-    runs.leave_before(own_.former.left_before);
-    const Record typed = bill ? copy_of(bill) : Record();
-    if (typed) remember_freight(typed, moves_typed(bill));
-    const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
-    const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
-    const Record entry = before ? entry_of(dbcur, before) : Record();
-    const seed::When now{own, 0,
-                         day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
-        then{own, 0, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
-    std::map<DMA, Bought> is = ends_ ? std::map<DMA, Bought>() : by_lot(typed, moves_typed(bill));
-    for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
-    for (const auto& [lot, bought] : is) {
-        const auto found = was.find(lot);
-        const Bought old = found == was.end() ? Bought() : found->second;
-        std::map<seed::When, Worth> money = old.money;
-        for (auto& [load, cents] : money) cents = Worth{} - cents;
-        for (const auto& [load, cents] : bought.money) money[load] = money[load] + cents;
-        std::erase_if(money, [](const auto& one) { return one.second == Worth{}; });
-        if (!ends_) runs.add_money(bought.seed, money);
-        if (!before && bought.came.quantity > 0)
-            runs.add_missing(bought.seed, {{now, bought.came}});
-        else
-            runs.exchange(bought.seed, {{then, old.came}}, {{now, bought.came}});
-    }
-    return runs;
-}
-
-// What was told to run on gives that back.
-seed::CostRuns SeedBill::costs_back(MMD* bill) const
-{
-    seed::CostRuns runs(dbcur);
-    runs.leave_before(own_.former.left_before);
-    if (bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
-    return runs;
-}
-
 // Freight for more of a lot, or less, is for as many of its loads, the last first, unless it was for part of each. What has
 // left is among them only where nothing else is, but known: it may be typed anew, or the bill put right again.
 static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed::Came& loads, const seed::Came& there)
@@ -817,18 +740,16 @@ static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed
     seed::Came its;
     for (const seed::Came* const from : {&loads, &there})
         for (const auto& [load, quantity] : std::views::reverse(*from))
-            if (!load.left && left > std::max(enough, from == &there ? quantity / 2 : i64(0)) &&
+            if (left > std::max(enough, from == &there ? quantity / 2 : i64(0)) &&
                 its.try_emplace(load, quantity).second)
                 left -= quantity;
-    for (const auto& [load, quantity] : loads)
-        if (load.left && its.try_emplace(load, left > enough ? left : 0).second && left > enough) left = 0;
     return its;
 }
 
 // For what it was when it was filed, it is still. Where another lot is typed, it has gone there with its load, or was for
 // another one.
-seed::Came SeedBill::carried_as_filed(seed::CostRuns& runs, MMD* filed, const std::vector<SeedMove>& before,
-                                      const SeedMove& now, u16 line) const
+seed::Came SeedBill::carried_as_filed(MMD* filed, const std::vector<SeedMove>& before, const SeedMove& now,
+                                      u16 line) const
 {
     const auto is_alike = [&now](const SeedMove& old) {
         return old.seed.variety == now.seed.variety && old.seed.lot == now.seed.lot;
@@ -837,10 +758,11 @@ seed::Came SeedBill::carried_as_filed(seed::CostRuns& runs, MMD* filed, const st
     if (!own || own > before.size() || is_blank(fdget(filed, pi::ran_from, own))) return {};
     const SeedMove& was = before[own - 1u];
     seed::Came loads = seed::came_of(filed, own);
-    if (is_alike(was)) return was.quantity == now.quantity ? loads : loads_for(was, now, loads, runs.came_to(now.seed));
+    if (is_alike(was))
+        return was.quantity == now.quantity ? loads : loads_for(was, now, loads, seed::came_to(dbcur, now.seed));
     std::set<std::string> names;
     for (const auto& [load, quantity] : loads) names.insert(seed::name_of_load(load));
-    seed::Came moved = runs.came_to(now.seed);
+    seed::Came moved = seed::came_to(dbcur, now.seed);
     std::erase_if(moved, [&](const auto& load) { return !names.contains(seed::name_of_load(load.first)); });
     return moved;
 }
@@ -849,7 +771,6 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
 {
     MMD* const filed = filed_last();
     const std::vector<SeedMove> before = filed ? seed_on(filed, seed_bought) : std::vector<SeedMove>();
-    seed::CostRuns runs(dbcur);
     for (u16 line = 1; line <= now.size(); ++line) {
         const Seed& seed = now[line - 1u].seed;
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
@@ -860,45 +781,32 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         const seed::Came received = received_of(seed);
         // The rest of a load that a receiver has brought has its freight there.
         seed::Came came = received.empty() ? brought_along(bill, now, seed) : seed::Came();
-        if (came.empty()) came = carried_as_filed(runs, filed, before, now[line - 1u], line);
+        if (came.empty()) came = carried_as_filed(filed, before, now[line - 1u], line);
         if (came.empty()) came = received;
         if (came.empty()) {
             const SeedMove& freight = now[line - 1u];
             // Money comes back to those that had paid. Truckers' bills may be late.
-            if (freight.posted.value_or(0) < 0) came = runs.came_to(seed, spread_over(-1, freight.shares));
-            if (came.empty()) came = runs.came_to(seed, spread_over(1, freight.shares));
-            came = last_loads(came.empty() ? runs.came_to(seed) : came, std::abs(stocked(freight)));
+            if (freight.posted.value_or(0) < 0) came = seed::came_to(dbcur, seed, spread_over(-1, freight.shares));
+            if (came.empty()) came = seed::came_to(dbcur, seed, spread_over(1, freight.shares));
+            if (came.empty()) came = seed::came_to(dbcur, seed);
+            came = last_loads(came, std::abs(stocked(freight)));
         }
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
         fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
     }
 }
 
-// Where nobody has taken any yet, nobody refuses: whoever does takes its freight along, and gives it back with that.
-void SeedBill::ask_about_users(MMD* now)
-{
-    own_.former = seed::FormerPeriods::of(own_.record);
-    const seed::CostRuns runs[] = {
-        cost_runs(own_.record, now),
-        ends_ ? costs_back(own_.record) : seed::CostRuns(dbcur),
-    };
-    const auto brings = [](const SeedMove& line) { return line.seed.variety && !line.stays; };
-    const bool says_it_again = own_.record && is_void() && !ends_ && std::ranges::none_of(moves_typed(now), brings);
-    own_.former.ask("Seed of this invoice", says_it_again ? nullptr : own_.record ? "since" : "already", runs);
-}
-
 bool SeedBill::move_seed()
 {
     MMD* const bill = own_.record;
     const std::vector<SeedMove> before = moves_on(before_);
-    if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
-    const seed::CostRuns runs = runs_ ? std::move(*runs_) : cost_runs(before_, bill);
+    seed::LaterCosts later(dbcur, bill, before_, now, is_back_);
+    if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     remember_freight(bill, now);
-    own_.former.remember(bill);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
-    return rcwrt(dbcur, bill) && runs.carry_out(bill);
+    return later.settle(bill);
 }
 
 // Lots know on which bills they came.
@@ -976,11 +884,9 @@ bool SeedBill::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     if (fate == Fate::refiled) return true;
-    own_.former.remember(own_.record);
-    const seed::CostRuns runs = costs_back(before_), others = cost_runs(before_, nullptr);
+    seed::LaterCosts later(dbcur, own_.record, before_);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
-           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record) &&
-           others.carry_out(own_.record);
+           seed::take_back_all(dbcur, moves_on(before_)) && later.settle(own_.record, true);
 }
 
 bool SeedBill::carry_out(const Ending& ending)

@@ -6,7 +6,7 @@
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
-#include "../lines/cost_runs.h"
+#include "../lines/paid_loads.h"
 #include "../lines/growers_paid.h"
 #include "../lines/sold_seed.h"
 #include "rec/lot.h"
@@ -218,7 +218,7 @@ static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now, const 
     }
     if (lots.empty()) return "";
     return "Lots that have come keep their price, also for what is still to come of them: " +
-           seed::CostRuns::named(lots) + ".\rIf the new one is for them, too, type it there.";
+           seed::named(lots) + ".\rIf the new one is for them, too, type it there.";
 }
 
 // Which truck goes into which lot is known later: one lot has one price.
@@ -238,7 +238,7 @@ static std::string varieties_at_two_prices(u16 dbcur, MMD* order)
                 varieties.insert(seed::seed_text(dbcur, {variety, 0}));
         }
     return varieties.empty() ? ""
-                             : "Two prices for " + seed::CostRuns::named(varieties) +
+                             : "Two prices for " + seed::named(varieties) +
                                    ": all that comes into one lot gets that of the first load there.\r"
                                    "What is to get the other one has to come into another lot.";
 }

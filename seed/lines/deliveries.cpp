@@ -5,6 +5,7 @@
 #include <sstream>
 #include "bought_seed.h"
 #include "growers_paid.h"
+#include "moving_average.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
@@ -267,7 +268,7 @@ std::string Delivery::numbers(u16 dbcur) const
 {
     std::set<std::string> all;
     for (const Billed& bill : bills) all.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
-    return CostRuns::named(all);
+    return named(all);
 }
 
 // ---- What is on file
@@ -542,7 +543,7 @@ std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const s
     const Missing missing = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
     if (missing.in_place_of.empty()) return {};
     if (is_rest(missing.in_place_of) && quantity - missing.quantity > missing.quantity / 10) return {};
-    const std::string text = "Is this the seed of " + CostRuns::named(missing.bills) +
+    const std::string text = "Is this the seed of " + named(missing.bills) +
                              " that was missing?\rAfter No another bill comes for it";
     return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing.in_place_of) : std::nullopt;
 }

@@ -3,7 +3,7 @@
 #pragma once
 #include <list>
 #include <set>
-#include "cost_runs.h"
+#include "paid_loads.h"
 #include "growers.h"
 
 #pragma GCC visibility push(default)

@@ -4,6 +4,7 @@
 #include <sstream>
 #include "bought_seed.h"
 #include "growers.h"
+#include "moving_average.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
@@ -300,7 +301,7 @@ std::string still_to_pay(u16 dbcur, DMA lot)
         if (order || load.cents || brought_by(dbcur, load.receiver))  // own produce has no bill
             receivers.insert(text_in(Record(rcred(dbcur, load.receiver)), ps::number));
     }
-    return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + CostRuns::named(receivers);
+    return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + named(receivers);
 }
 
 std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document)
@@ -312,7 +313,7 @@ std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>
             for (const Billed& bill : its.bills)
                 if (bill.bill != document) numbers.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
     const auto leaves = [&](const auto& load) { return loads.contains(name_of_load(load.first)); };
-    const bool nothing_is_left = std::ranges::all_of(CostRuns(dbcur).came_to({0, lot}), leaves);
+    const bool nothing_is_left = std::ranges::all_of(came_to(dbcur, {0, lot}), leaves);
     for (const DMA address : history_of(dbcur, lot)) {
         const Record bill(address == document ? nullptr : rcredf(dbcur, address, pi::file));
         if (!bill || fixget<u16>(bill, pi::status) & pi::f_void || !is_blank(fdget(bill, pi::paid_as, 1))) continue;
@@ -330,7 +331,7 @@ std::string tell_to_correct(const std::set<std::string>& bills)
 {
     if (bills.empty()) return {};
     const bool is_one = bills.size() == 1;
-    return (is_one ? "The bill for this seed, " : "The bills for this seed, ") + CostRuns::named(bills) +
+    return (is_one ? "The bill for this seed, " : "The bills for this seed, ") + named(bills) +
            (is_one ? ", stands" : ", stand") + ". Unless it comes into the same lot after all, correct " +
            (is_one ? "that bill, too." : "them, too.") +
            " If it came with another receiver already, type its price on the bill once more, and file that.";

@@ -1,6 +1,6 @@
 // What the lines of a document do to lots and varieties when it is filed, filed again, void and back.
 #include "../../runtime/seedfind/stock_fixture.h"
-#include "cost_runs.h"
+#include "later_costs.h"
 #include "seed_lines.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_si.h"
@@ -143,36 +143,4 @@ TEST_F(SeedLines, HistoryNamesEachDocumentOnce)
     EXPECT_TRUE(in_history(db, lot, document, 0, "", false));
     EXPECT_EQ(field(lot, rec::lot::history_text), "DO/18");
     EXPECT_EQ(rlget(Record(rcred(db, lot)), rec::lot::history, 1), other);
-}
-
-// A thousand pounds at 2.00 on hold were told to the hundred that were there, of which 50 are sold.
-TEST_F(SeedLines, WhatEarlierBillsOnHoldWereWorthLeavesWhoTookOfIt)
-{
-    change(lot, [this](MMD* record) { put_on_hand(db, record, 500000); });
-    const auto entry = [this](const char* day) {
-        MMD* const record = rcalc(db, rec::tj::file);
-        fixput<u16>(record, rec::tj::date, dttos(day));
-        return rcwrtd(db, record);
-    };
-    std::vector<SeedMove> bill{line("1000", 0)};
-    bill[0].done.worth[0] = 200000;
-    store_seed(invoice, bought, bill);
-    fixput<u16>(invoice, rec::seed_pi::status, rec::seed_pi::f_hold);
-    rlput(invoice, rec::seed_pi::tj, 1, entry("12012026"));
-    rcwrt(db, invoice);
-
-    MMD* const sale = rcalc(db, rec::seed_si::file);
-    fdput(sale, 1, 1, "7001");
-    rlput(sale, seed_sold.variety, 1, variety);
-    rlput(sale, seed_sold.lot, 1, lot);
-    fdput(sale, seed_sold.quantity, 1, "50");
-    rlput(sale, rec::seed_si::journal, 1, entry("12022026"));
-    std::vector<SeedMove> sold = seed_on(sale, seed_sold);
-    sold[0].done = {-500000, {-100000}};
-    store_seed(sale, seed_sold, sold);
-    rcwrtd(db, sale);
-
-    CostRuns runs(db);
-    runs.add_remembered(invoice, true);
-    EXPECT_EQ(runs.users(), "7001");
 }

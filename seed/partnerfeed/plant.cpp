@@ -6,7 +6,7 @@
 #include "../../document/making.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
-#include "../lines/cost_runs.h"
+#include "../lines/later_costs.h"
 #include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
 #include "../lines/varieties.h"
@@ -88,9 +88,11 @@ public:
     bool add_received(const Seed& seed, const Received& row);
     void add_shipped(const Found& one);
     // All lines at once: what a place lacks isn't taken from the one above it while its own seed stands below.
-    bool move_received(const seed::CostRuns& users) { return step_.write(true) && users.carry_out(process_.record()); }
-    bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
+    bool move_received() { return step_.write(true); }
+    bool keep(const std::string& wished,
+              seed::LaterCosts* later = nullptr);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
+    MMD* process() const { return process_.record(); }
 
 private:
     void add_to_journal(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package);
@@ -179,7 +181,7 @@ void Document::add_shipped(const Found& one)
     shipped_.push_back({.seed = one.seed});
 }
 
-bool Document::keep(const std::string& wished)
+bool Document::keep(const std::string& wished, seed::LaterCosts* later)
 {
     MMD *const process = process_.record(), *const journal = in_journal_.record();
     store_seed(process, seed_made, received_);
@@ -188,6 +190,7 @@ bool Document::keep(const std::string& wished)
     if (!in_journal_.post(map_, {dbcur_, gbl->G_sys_date, TJ_JOURNAL, 0, 0})) return false;
     rlput(process, ps::gj, 1, journal->MMD_RCD->RCD_mlDMA);
     if (!process_.keep(wished.c_str()) || !in_journal_.keep(process_.number().c_str())) return false;
+    if (later && !(later->settle(process) && process_.write())) return false;
     for (const SeedMove& line : received_)
         if (!seed::in_history(dbcur_, line.seed.lot, own, gbl->G_sys_date, "/" + process_.number(), true)) return false;
     return seed::list_promised(dbcur_, nullptr, process, own);
@@ -393,8 +396,7 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
 
 // Who works with it is named in the box that tells what became of the file: one of its own would be hidden by that.
 template <class Row>
-bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks,
-               const Touched::List& others = {})
+bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks)
 {
     const auto named = [&](Touched& t) {
         for (const Row& row : rows) {
@@ -403,7 +405,6 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
             t.address(seed::master_of(dbcur, variety));
             t.address(lot_numbered(dbcur, variety, row.lot));
         }
-        if (others) others(t);
     };
     if (touched.hold(dbcur, named, {}, false)) return true;
     remarks.push_back("User " + std::string(ctext(krt_locked_by()).line()) + " is changing seed that the file names.");
@@ -425,34 +426,23 @@ SeedMove load_of(u16 dbcur, const Received& row)
             .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
 }
 
-// Whoever was sold it before the warehouse told that it has come costs what it does: nothing, until its bill says more.
-seed::CostRuns costs_of_sold(u16 dbcur, std::span<const Received> rows)
-{
-    seed::CostRuns runs(dbcur);
-    runs.leave_before(GetPeriodDates());
-    for (const Received& row : rows)
-        if (const SeedMove load = load_of(dbcur, row); load.seed.lot)
-            runs.add_missing(load.seed, {{{.filed = seed::being_filed}, {stocked(load)}}});
-    return runs;
-}
-
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
 bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<std::string>& remarks)
 {
     const std::span<const Received> rows = part.rows;
     if (rows.empty()) return true;
     Touched touched;
-    std::optional<seed::CostRuns> users;
-    if (!hold_seed(touched, dbcur, rows, remarks,
-                   [&](Touched& t) { users.emplace(costs_of_sold(dbcur, rows)).touches(t); }))
-        return false;
+    if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
     const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.marks), part.marks);
     if (!part.comes || before != part.before) {
         remarks.push_back("This was taken in already, as " + listed(before) + ", and not again.");
         return true;
     }
+    std::vector<SeedMove> loads;
+    for (const Received& row : rows) loads.push_back(load_of(dbcur, row));
     Document document(dbcur, accounts, "Receiver", "6", part.marks.now);
+    seed::LaterCosts later(dbcur, document.process(), nullptr, loads);
     std::set<std::string> made;  // lots: one may be there by another number
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
@@ -465,13 +455,13 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
         if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
-    if (!document.move_received(*users) || !document.keep("") || !commits()) {
+    if (!document.move_received() || !document.keep("", &later) || !commits()) {
         krt_rollback();
         return false;
     }
-    remarks.push_back(
-        "Receiver " + document.number() + ": " + std::to_string(rows.size()) + (rows.size() == 1 ? " line" : " lines") +
-        (made.empty() ? "" : (made.size() == 1 ? ", new lot " : ", new lots ") + seed::CostRuns::named(made)));
+    remarks.push_back("Receiver " + document.number() + ": " + std::to_string(rows.size()) +
+                      (rows.size() == 1 ? " line" : " lines") +
+                      (made.empty() ? "" : (made.size() == 1 ? ", new lot " : ", new lots ") + seed::named(made)));
     return true;
 }
 

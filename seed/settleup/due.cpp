@@ -319,22 +319,6 @@ Unpaid statements_unpaid(u16 dbcur)
     return found;
 }
 
-std::vector<DMA> statements_not_run(u16 dbcur)
-{
-    std::set<DMA> found;  // in the order in which they were made
-    each_contract(dbcur, 0, [&](MMD* contract) {
-        for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
-            const Record statement(rcred(dbcur, one.address));
-            if (!rllin(statement, rec::seed_pi::paid_for)) continue;  // older ones were for what came by then
-            for (const SeedMove& line : seed_on(statement, seed_bought))
-                if (line.seed.lot && line.posted.value_or(0) &&
-                    is_blank(fdget(statement, rec::seed_pi::ran_from, line.of.line)))
-                    found.insert(one.address);
-        }
-    });
-    return {found.begin(), found.end()};
-}
-
 // Lots of which growers were settled with for other quantities than are theirs by now. One client's settlements don't say.
 static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled,
                                     const seed::HadOn& had)

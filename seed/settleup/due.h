@@ -29,8 +29,6 @@ struct Unpaid {
     std::map<DMA, Unnamed> money;  // of who is owed them: what is left of it once it has paid them
 };
 Unpaid statements_unpaid(u16 dbcur);
-// Whoever has taken of their seed doesn't know yet what it costs.
-std::vector<DMA> statements_not_run(u16 dbcur);
 // Receivers that came, or were corrected, when their growers had been settled with: no statement is for what they say.
 std::string settled_without(u16 dbcur, u16 crop_year);
 // Who is paid by bills for what has come, and so by no statement, with the receivers that brought it.

@@ -246,7 +246,7 @@ public:
     Made state(const Payment& p)
     {
         const Made made = make_statement(p);
-        if (made.statement) statements_.push_back({made.statement, made.number});
+        if (made.statement) statements_.push_back(made.number);
         return made;
     }
     bool pay(const Payment& p, const Made& made, const CheckHead& head)
@@ -255,23 +255,20 @@ public:
         return !checks_.back().empty();
     }
     // Locks end with it, too, also where nothing was written.
-    u16 finish(PWS* pws, u16 result, std::vector<DMA>& statements) const
+    u16 finish(PWS* pws, u16 result) const
     {
         if (result || !commits()) {
             krt_rollback();
             return result ? result : not_filed;
         }
-        for (const auto& [address, number] : statements_) {
-            note(block().first_statement, block().last_statement, 39, number);
-            statements.push_back(address);
-        }
+        for (const std::string& number : statements_) note(block().first_statement, block().last_statement, 39, number);
         for (const std::string& number : checks_) note(pws->s_hot_print, pws->e_hot_print, 99, number);
         return 0;
     }
     std::string last_check() const { return checks_.empty() ? "" : checks_.back(); }
 
 private:
-    std::vector<std::pair<DMA, std::string>> statements_;
+    std::vector<std::string> statements_;
     std::vector<std::string> checks_;
 };
 
@@ -337,7 +334,7 @@ bool settle(const Payment& p, Papers& papers)
 
 }  // namespace
 
-u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements)
+u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due)
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl;
@@ -363,13 +360,13 @@ u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::
         const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, held.receiver, request, {}};
         return advance(held, p, parts, check_prompt, papers) ? u16(0) : not_filed;
     };
-    const u16 result = papers.finish(pws, pay(), statements);
+    const u16 result = papers.finish(pws, pay());
     if (const std::string check = papers.last_check(); !result && !check.empty())
         incdoc(cpn(check.c_str(), block().next_check, 39));
     return result;
 }
 
-u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements)
+u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due)
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl;
@@ -393,7 +390,7 @@ u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vec
         const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, nullptr, request, parts[0]};
         return settle(p, papers) ? u16(0) : not_filed;
     };
-    if (const u16 result = papers.finish(pws, pay(), statements)) return result;
+    if (const u16 result = papers.finish(pws, pay())) return result;
     uchar next[102];
     const std::string check = papers.last_check();
     if (!check.empty() && on_screen(first_check) && !is_blank(text_of(first_check)))
@@ -401,21 +398,7 @@ u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vec
     return 0;
 }
 
-template <class Pay>
-static u16 pay_alone(Pay pay)
-{
-    std::vector<DMA> statements;
-    const u16 result = pay(statements);
-    run_costs_on(get_thread_dbcur(), statements);
-    return result;
-}
-u16 pay_harvest_advance(u16 kind, u16 defer)
-{
-    return pay_alone([=](auto& statements) { return advance_harvest(kind, defer != 0, {}, statements); });
-}
-u16 pay_2_progress(u16 kind, u16 defer)
-{
-    return pay_alone([=](auto& statements) { return pay_progress(kind, defer != 0, {}, statements); });
-}
+u16 pay_harvest_advance(u16 kind, u16 defer) { return advance_harvest(kind, defer != 0, {}); }
+u16 pay_2_progress(u16 kind, u16 defer) { return pay_progress(kind, defer != 0, {}); }
 
 }  // namespace settleup

@@ -324,7 +324,7 @@ static WithoutDocument money_without_document(const std::vector<Due>& all, const
                                               u16 kind)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
-    std::map<DMA, i64> had;     // for void statements: that is taken off
+    std::map<DMA, i64> had;  // for void statements: that is taken off
     std::map<DMA, i64> charged;
     std::map<DMA, u16> agreed;  // on which day: nobody is advanced a crop before
     for (const Due& due : all) {
@@ -378,7 +378,6 @@ void list_due()
 {
     const Prompts p = prompts();
     if (is_unclear(p)) return;
-    if (holds(rights::receipts, RIGHT_ADD)) make_up_for_costs(krt_pws()->G_dbapl);
     const std::vector<Due> all = fill_list(p);
     const bool is_anybody = !all.empty();
     const u16 dbcur = krt_pws()->G_dbapl, listed = u16(sbtol(text_of(p.year)));
@@ -478,20 +477,18 @@ struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
     std::string later;  // who has a statement, and no check before his day
-    std::vector<DMA> statements;
     std::set<DMA> payees;
     bool is_broken_off = false, is_owed = false;
 };
 
-u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction, std::vector<DMA>& statements)
+u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
 {
     MMD* const request = new_request(due.payee.name, 0);
     fill_request(dbcur, due, kind, fraction, request);
     leave_out_unwanted(request);
     const u16 own = kind == members_settlement && !due.payee.is(po::f_member) ? u16(others_settlement) : kind;
     return (kind == harvest_advance ? advance_harvest : pay_progress)(
-        own, is_paid_later(dbcur, due.contract, due.payee.name), [&] { return is_as_listed(dbcur, due, kind); },
-        statements);
+        own, is_paid_later(dbcur, due.contract, due.payee.name), [&] { return is_as_listed(dbcur, due, kind); });
 }
 
 using Line = std::array<DMA, 3>;  // payee, contract, receiver
@@ -610,7 +607,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         if (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF) run.is_broken_off = true;
         if (run.is_broken_off) break;
         const OwnStep alone;  // else nobody is paid any more behind one who can't be
-        const u16 result = pay_one(dbcur, due, kind, fraction, run.statements);
+        const u16 result = pay_one(dbcur, due, kind, fraction);
         const std::string why = result ? why_not_paid(result) : "",
                           name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
         if (!result) run.payees.insert(due.payee.name);
@@ -628,7 +625,6 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         }
     }
     reset_ctrlc();
-    run_costs_on(dbcur, run.statements);
     for (const DMA payee : run.payees) forget_left_out(dbcur, payee);
     return run;
 }

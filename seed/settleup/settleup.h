@@ -122,10 +122,9 @@ constexpr u16 not_filed = 8;  // somebody has what would change, or the books ar
 constexpr u16 has_changed = 7;
 // The same for who has worked out what is due: asked when nobody can change it any more.
 using StillDue = std::function<bool()>;
-u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
-u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
-void run_costs_on(u16 dbcur, const std::vector<DMA>& statements);  // when all of them are made
-void make_up_for_costs(u16 dbcur);  // where somebody had such seed then, or the program came to an end
+u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due);
+u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due);
+void remember_loads(u16 dbcur, MMD* statement, DMA payee);  // for which it pays
 
 MMD* new_request(DMA name, double amount);
 GL account_owed_on(const trade::Invoice& invoice);

@@ -2,6 +2,7 @@
 #include "statement.h"
 #include <set>
 #include "../../document/making.h"
+#include "../lines/later_costs.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
 #include "day_texts.h"
@@ -563,16 +564,32 @@ std::vector<DMA> Statement::receivers_paid() const
     return all;
 }
 
+// Whose worth it may change: those that it pays for, and others into which nothing has come after all.
+static std::vector<SeedMove> lots_behind(const Payment& p)
+{
+    std::vector<SeedMove> lots;
+    for (const Delivery& one : deliveries_in(p)) lots.push_back({.seed = one.seed, .stays = true});
+    for (const seed::GrowersStatement& one : earlier_statements(p.dbcur, p.contract, p.payee.name))
+        if (const Record statement(rcredf(p.dbcur, one.address, pi::file)); statement)
+            for (const SeedMove& line : seed_on(statement, seed_bought))
+                lots.push_back({.seed = line.seed, .stays = true});
+    return lots;
+}
+
 Made make_statement(const Payment& p)
 {
     Making making(p.dbcur, places::purchase_invoices);
+    making.write();
+    seed::LaterCosts later(p.dbcur, making.record(), nullptr, lots_behind(p));
     const std::unique_ptr<Statement> own =
         keeps_whole_numbers() ? std::make_unique<HalstroStatement>(p, making) : std::make_unique<Statement>(p, making);
     Statement& statement = *own;
     if (!statement.fill()) return {};
     statement.finish();
     add_fund_lines(p.dbcur, statement.map(), block().company, making.record());
-    if (!making.post(statement.map(), {p.dbcur, statement.day(), TJ_PURCHASE, p.payee.name, 0}) || !making.keep())
+    remember_loads(p.dbcur, making.record(), p.payee.name);
+    if (!making.post(statement.map(), {p.dbcur, statement.day(), TJ_PURCHASE, p.payee.name, 0}) ||
+        !later.settle(making.record()) || !making.keep())
         return {};
     rladdb(p.contract, po::documents, 1, making.address());
     if (!rcwrt(p.dbcur, p.contract)) return {};

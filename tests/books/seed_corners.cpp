@@ -351,8 +351,8 @@ void sold_in_closed_books()
         expect(price, more);
     }
     const Record on_file(rcred(1, find_text(1, gbl->piix1[1], bill.c_str())));
-    same("journal documents", rllin(on_file, rec::seed_pi::later_costs), 3);
-    const DMA posted = rlget(on_file, rec::seed_pi::later_costs, 3);
+    same("journal documents", rllin(on_file, rec::seed_pi::later_costs), 1);
+    const DMA posted = rlget(on_file, rec::seed_pi::later_costs, 1);
     journal.show(line_of(Record(rcred(1, posted)), 1));
     answers.ending = 'V';
     journal.press("delet");
@@ -384,7 +384,7 @@ void sold_in_closed_books()
     type(sales, "CUST1", "10", sale);
     file(sales);
     krt_end_read();
-    same("all came back", double(krt_balance(1, costs) - sold), -100000);
+    same("all came back", double(krt_balance(1, costs) - sold), -70000);  // at what it had left
     gbl->G_environment &= ~ENV_STRICT_PERIODS;
     begin_period("");
 }
@@ -410,7 +410,7 @@ void costs_from_elsewhere()
     correct(1, bill, 1, "1300000");  // five bags, of which some were sold since
     same("bill", posted(bill, rec::seed_pi::entry), 65000);
     same("owed", posted(bill, rec::seed_pi::total_entry), -65000);
-    same("sold", posted(sale, rec::seed_si::cost_line) > 55000, true);
+    same("sold", posted(sale, rec::seed_si::cost_line), 55000);
     correct(4, sale, 1, "1000000");
     same("corrected", posted(sale, rec::seed_si::cost_line), 50000);
     correct(7, bill, 1, "1");  // there is no such kind

@@ -1,0 +1,577 @@
+// What seed costs more, or less, than it did when it came.
+#include "later_costs.h"
+#include <bit>
+#include "../../document/making.h"
+#include "on_file.h"
+#include "seed_lines.h"
+#include "varieties.h"
+#include "rec/doc.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_si.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+namespace seed
+{
+
+using namespace document;
+namespace gj = rec::seed_gj;
+
+static bool is_process(MMD* document) { return document->MMD_RCD->RCD_fl == rec::process::file; }
+
+static bool is_void(MMD* document)
+{
+    return is_process(document) ? fixget<u16>(document, rec::process::status) & rec::process::f_void
+           : document->MMD_RCD->RCD_fl == rec::seed_gj::file
+               ? fixget<u16>(document, gj::status) & gj::f_void
+               : fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
+}
+
+// What only promises something, or waits for its seed, moves none.
+static std::vector<SeedMove> moves_of(MMD* document)
+{
+    if (!document) return {};
+    if (!is_process(document))
+        return seed_on(document, document->MMD_RCD->RCD_fl == rec::seed_si::file ? seed_sold : seed_bought);
+    using namespace rec::process;
+    if (fixget<u16>(document, status) & (f_commits_only | f_template | f_no_template)) return {};
+    std::vector<SeedMove> moves = seed_on(document, seed_used);
+    std::ranges::copy(seed_on(document, seed_made), std::back_inserter(moves));
+    return moves;
+}
+
+// Who brings seed into a lot that has some changes nothing that was there. Money does, for what came before; so does what
+// others have taken before it came. What goes back to its vendor leaves at what its lot costs, whatever he pays for it.
+static bool changes_past(u16 dbcur, const SeedMove& move)
+{
+    const Record stock(rcred(dbcur, stock_of(dbcur, move.seed)));
+    if (!stock || move.stays || (move.quantity < 0 && move.of.slots == &seed_bought)) return true;
+    return move.quantity > 0 && fixget<i64>(stock, move.seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0;
+}
+
+LaterCosts::LaterCosts(u16 dbcur, MMD* document, MMD* before, std::span<const SeedMove> now, bool comes_back)
+    : dbcur_(dbcur), document_(document->MMD_RCD->RCD_mlDMA), before_(comes_back ? nullptr : before)
+{
+    for (const SeedMove& move : moves_of(before)) stock(move.seed);
+    for (const SeedMove& move : now)
+        if (move.seed.variety && (before || comes_back || changes_past(dbcur, move))) stock(move.seed);
+    if (before_ && is_process(before)) made_[document_][was] = made_by(before);
+}
+
+LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
+{
+    const DMA address = stock_of(dbcur_, seed);
+    const auto [known, is_new] = stocks_.try_emplace(address, Stock{.seed = seed});
+    if (is_new) read(address, known->second);
+    return known->second;
+}
+
+// What documents don't explain was there from the beginning.
+void LaterCosts::read(DMA address, Stock& stock)
+{
+    const bool has_lot = stock.seed.lot;
+    const Record record(rcred(dbcur_, address));
+    stock.is_counted = record && !is_never_stocked(record) && (has_lot || !rllin(record, rec::variety::lots));
+    if (!stock.is_counted) return;
+    stock.worth = worth_of(dbcur_, record);
+    Heap first{fixget<i64>(record, has_lot ? rec::lot::on_hand : rec::variety::on_hand), stock.worth};
+    Turns turns;
+    const auto add_move = [&](const SeedMove& move, MMD* document, Both<bool> counts) {
+        if (stock_of(dbcur_, move.seed) != address) return;
+        first = first - Heap{move.done.quantity, move.done.worth};
+        add(turns, move, document, counts);
+    };
+    Record document;  // the moves of one come together
+    DMA last = 0;
+    each_move_since(
+        dbcur_, stock.seed, 0,
+        [&](const SeedMove& move) {
+            if (std::exchange(last, move.of.document) != last) document.reset(rcred(dbcur_, last));
+            if (document && !is_void(document) && (is_written_ || last != document_))
+                add_move(move, document, {true, true});
+        },
+        true);
+    if (!is_written_)
+        for (const SeedMove& move : moves_of(before_)) add_move(move, before_, {true, false});
+    for (Heap& heap : turns[{.comes = true, .stock = address}]) heap = heap + first;
+    if (!is_written_) return turns_.merge(turns);
+    place_money(turns, address, stock);
+    turns_.merge(turns);
+    const Turn now = turn_;
+    for (const auto& [turn, heaps] : turns_) {
+        if (turn > now) break;
+        if (turn.stock != address) continue;
+        turn_ = turn;
+        take(turn, heaps);
+    }
+    turn_ = now;
+}
+
+static Heap operator-(const Heap& heap) { return Heap() - heap; }
+
+static DMA came_by(MMD* journal, u16 line) { return DMA(s8btd(fdget(journal, gj::borne_on, line))); }
+
+void LaterCosts::add(Turns& turns, const SeedMove& move, MMD* document, Both<bool> counts)
+{
+    const DMA own = document->MMD_RCD->RCD_mlDMA, address = stock_of(dbcur_, move.seed);
+    const auto put = [&](const Turn& turn, const Heap& heap) {
+        for (const size_t state : {was, is})
+            if (counts[state]) turns[turn][state] = turns[turn][state] + heap;
+    };
+    const Heap heap{move.done.quantity, move.done.worth};
+    const bool is_made = move.of.slots == &seed_made;
+    if (move.of.slots == &seed_booked && rlget(document, gj::borne_by, move.of.line)) {
+        const Record process(rcred(dbcur_, rlget(document, gj::borne_by, move.of.line)));
+        const DMA came = came_by(document, move.of.line);
+        if (!process || !came) return;  // that is gone
+        const When when = load_on(process, 0);
+        put(came == when.filed ? Turn{came, true, when, address} : Turn::behind(came, address), heap);
+    } else if (move.of.slots == &seed_bought && !move.done.quantity) {
+        for (const auto& [load, cents] : ran_by_load(document, move.of.line, sum(heap.worth))) {
+            Money money{load.filed ? load : When(), own, {}};  // what nobody knows was there from the beginning
+            for (const size_t state : {was, is})
+                if (counts[state]) money.worth[state] = spread_like(cents, heap.worth);
+            stocks_.at(address).money.push_back(money);
+        }
+        if (came_of(document, move.of.line).empty()) put({own, true, {own}, address}, heap);
+    } else if (const When when = is_process(document) ? load_on(document, is_made ? move.of.line : u16(0)) : When{own};
+               heap.quantity < 0) {
+        const DMA process = is_process(document) ? own : 0;
+        const bool is_typed =
+            process && !is_made && !is_blank(fdget(document, rec::process::in_cost_typed, move.of.line));
+        put({when.filed, false, when, address, process, move.of.line, is_typed}, -heap);
+    } else {
+        put({when.filed, true, when, address}, heap);
+    }
+}
+
+// What was paid for a load that isn't there is for the next one that a truck has brought since, and nobody has paid: it was
+// typed anew. Until then it stands where that came.
+void LaterCosts::place_money(Turns& turns, DMA address, Stock& stock)
+{
+    const std::vector<Money> money = std::exchange(stock.money, {});
+    for (const size_t state : {was, is}) {
+        std::map<When, DMA> paid;  // since when
+        for (const Money& one : money)
+            if (one.worth[state] != Worth{}) {
+                const auto known = paid.try_emplace(one.load, one.paid).first;
+                known->second = std::min(known->second, one.paid);
+            }
+        const auto is_there = [&](const auto& heap) {
+            return heap.first.comes && heap.first.stock == address && heap.second[state].quantity > 0;
+        };
+        for (const Money& one : money) {
+            if (one.worth[state] == Worth{}) continue;
+            const Turn own{one.load.filed, true, one.load, address};
+            const auto there = turns.find(own),
+                       next = std::find_if(turns.upper_bound({paid[one.load]}), turns.end(), [&](const auto&heap) {
+                           return heap.first.when.line && is_there(heap) && !paid.contains(heap.first.when);
+                       });
+            const bool is_gone = one.load.filed && (there == turns.end() || !is_there(*there)) && next != turns.end();
+            Heap& heap = turns[is_gone ? next->first : own][state];
+            heap.worth = heap.worth + one.worth[state];
+        }
+    }
+}
+
+void LaterCosts::take(const Turn& turn, const Both<Heap>& heaps)
+{
+    std::map<size_t, Both<Worth>> more;  // than they said, by who has taken it
+    Stock& stock = stocks_.at(turn.stock);
+    if (!turn.comes) takers_.push_back(turn);
+    const size_t own = takers_.size() - 1;
+    for (const size_t state : {was, is})
+        if (turn.comes)
+            for (const auto& [by, cost] : stock.averages[state].come(heaps[state])) more[by][state] = cost;
+        else if (heaps[state].quantity)
+            more[own][state] = stock.averages[state].take(heaps[state], turn.is_typed, own) - heaps[state].worth;
+    for (const auto& [by, costs] : more)
+        if (takers_[by].process && costs != Both<Worth>{}) pass_on(Turn(takers_[by]), costs);
+}
+
+// Screenings and what else takes no cost keep what was typed for them.
+static bool takes_cost(MMD* process, const SeedMove& made)
+{
+    return made.seed.variety && made.done.quantity > 0 &&
+           !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
+}
+
+static i64 pounds_of(const SeedMove& line)
+{
+    return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
+}
+
+// By what each is worth; where nothing is, by its weight.
+LaterCosts::Output LaterCosts::made_by(MMD* process)
+{
+    Output output;
+    std::vector<SeedMove> made = seed_on(process, seed_made);
+    const std::vector<SeedMove> used = seed_on(process, seed_used);
+    for (const SeedMove& line : made) output.unpaid += sum(line.done.worth);
+    for (const SeedMove& line : used) output.unpaid += sum(line.done.worth);  // below nothing
+    std::erase_if(made, [&](const SeedMove& line) { return !takes_cost(process, line); });
+    bool shares = CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP,0,B");
+    for (const SeedMove& line : made)
+        shares |= CheckFlagString(fdget(process, rec::process::out_codes, line.of.line), "K") != 0;
+    // A lot that came out at nothing costs what stands beside it all the same, whatever another one has cost.
+    const auto costs = [](const SeedMove& line) { return sum(line.done.worth) > 0; };
+    const bool has_worth = shares ? std::ranges::any_of(made, costs) : std::ranges::all_of(made, costs);
+    for (const SeedMove& line : made) {
+        if (const i64 weight = has_worth ? sum(line.done.worth) : pounds_of(line); weight > 0)
+            output.made.push_back({line.seed, load_on(process, line.of.line), weight, line.of.line});
+    }
+    const auto has_beside = [&](const SeedMove& used) {
+        return !used.seed.lot || std::ranges::find(output.made, used.of.line, &Made::line) != output.made.end();
+    };
+    if (!shares || output.unpaid < 0) output.unpaid = 0;
+    if (!shares && CheckFlagString(fdget(process, rec::process::codes, 1), "E"))
+        output.how = Output::of_what_was_missed;
+    else if (!shares && std::ranges::all_of(used, has_beside))
+        output.how = Output::of_what_is_beside;
+    for (Made& one : output.made) {
+        const bool is_beside = output.how == Output::of_what_is_beside && one.line <= used.size();
+        if (!is_beside || !used[one.line - 1u].seed.lot) continue;
+        const auto its = std::ranges::find(made, one.line, [](const SeedMove& line) { return line.of.line; });
+        one.went_in = -pounds_of(used[one.line - 1u]);
+        one.came_out = std::min(pounds_of(*its), one.went_in);
+    }
+    return output;
+}
+
+// Unless all is shared out, a lot that comes out costs what stands beside it; bags and chemicals are for all. What a count
+// has found is not made of what it misses, unless that lay elsewhere.
+std::vector<LaterCosts::Made> LaterCosts::Output::made_of(const Turn& turn, const Seed& used) const
+{
+    std::vector<Made> its = made;
+    std::erase_if(its, [&](const Made& one) {
+        return (how == of_what_is_beside && used.lot && one.line != turn.line) ||
+               (how == of_what_was_missed &&
+                (one.seed.lot ? one.seed.lot != used.lot : one.seed.variety != used.variety));
+    });
+    return its;
+}
+
+// Or now, where it was made of seed that hadn't come yet.
+LaterCosts::Turn LaterCosts::when_it_came(const Made& made) const
+{
+    const Turn its{made.when.filed, true, made.when, stock_of(dbcur_, made.seed)};
+    return its > turn_ ? its : Turn::behind(turn_.filed, its.stock);
+}
+
+// What was made of it costs as much more, once all is paid that somebody has typed; what nobody takes stays with the process.
+// Cleaned in its own lot, it costs more there, with the change or without it: but no seed is made of what came out itself.
+void LaterCosts::pass_on(const Turn& turn, const Both<Worth>& more)
+{
+    const bool has_changed = more[was] != more[is] || turn.process == document_;
+    const auto [known, is_new] = made_.try_emplace(turn.process);
+    if (const Record process(is_new ? rcred(dbcur_, turn.process) : nullptr); process)
+        known->second[was] = known->second[is] = made_by(process);
+    const Seed used = stocks_.at(turn.stock).seed;
+    const std::optional<size_t> element = element_of(dbcur_, used);
+    for (const size_t state : {was, is}) {
+        Worth rest{};
+        for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += more[state][i];
+        i64 all = 0, &unpaid = known->second[state].unpaid;
+        const i64 paid = std::clamp<i64>(sum(rest), 0, unpaid);
+        Worth kept = part_of(rest, paid, sum(rest));
+        unpaid -= paid;
+        rest = rest - kept;
+        const std::vector<Made> made = known->second[state].made_of(turn, used);
+        for (const Made& one : made) all += one.weight;
+        for (const Made& one : made) {
+            const Worth its_own = part_of(rest, one.weight, all), part = part_of(its_own, one.came_out, one.went_in);
+            rest = rest - its_own;
+            kept = kept + its_own - part;
+            all -= one.weight;
+            const Turn its = when_it_came(one);
+            if (its.stock != turn.stock && has_changed)
+                add_to(one, used, turn.process, state == is ? part : Worth{} - part);
+            else if (its.stock == turn.stock && its.when == one.when)
+                turns_[its][state].worth = turns_[its][state].worth + part;
+        }
+        kept = kept + rest;
+        Worth& from = passed_[{used.variety, used.lot, turn.process, 0}];
+        from = state == is ? from - kept : from + kept;
+    }
+}
+
+void LaterCosts::add_to(const Made& made, const Seed& used, DMA process, const Worth& more)
+{
+    if (more == Worth{} || !stock(made.seed).is_counted) return;
+    const Turn its = when_it_came(made);
+    Heap& heap = turns_[its][is];
+    heap.worth = heap.worth + more;
+    Worth &from = passed_[{used.variety, used.lot, process, 0}],
+          &to = passed_[{made.seed.variety, made.seed.lot, process, its.filed}];
+    from = from - more;
+    to = to + more;
+}
+
+// An empty lot is worth nothing, whatever its documents leave.
+bool LaterCosts::settle(MMD* document, bool ends)
+{
+    if (stocks_.empty()) return true;
+    if (!ends && !rcwrt(dbcur_, document)) return false;
+    is_written_ = true;
+    for (const SeedMove& move : ends ? std::vector<SeedMove>() : moves_of(document))
+        if (const auto known = stocks_.find(stock_of(dbcur_, move.seed));
+            known != stocks_.end() && known->second.is_counted && (move.done.quantity || move.done.worth != Worth{}))
+            add(turns_, move, document, {false, true});
+    made_[document_][is] = ends || !is_process(document) ? Output() : made_by(document);
+    for (auto& [address, stock] : stocks_) place_money(turns_, address, stock);
+    for (auto next = turns_.begin(); next != turns_.end(); ++next) {
+        turn_ = next->first;
+        take(turn_, next->second);
+    }
+    Lines lines = passed_;
+    for (const auto& [address, stock] : stocks_) {
+        const Record record(stock.is_counted ? rcred(dbcur_, address) : nullptr);
+        if (!record) continue;
+        const Heap before = stock.averages[was].all(), now = stock.averages[is].all();
+        Worth gone = (now.quantity ? stock.worth - before.worth : Worth{}) + now.worth - worth_of(dbcur_, record);
+        for (const auto& [line, worth] : passed_)
+            if (stock_of(dbcur_, {line.variety, line.lot}) == address) gone = gone - worth;
+        lines[{stock.seed.variety, stock.seed.lot, 0, 0}] = gone;
+    }
+    std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
+    return lines.empty() || post(document, lines);
+}
+
+// ---- The journal
+
+static u16 list_of_later_costs(MMD* document)
+{
+    return is_process(document)                              ? rec::process::later_costs
+           : document->MMD_RCD->RCD_fl == rec::seed_si::file ? rec::seed_si::later_costs
+                                                             : rec::seed_pi::later_costs;
+}
+
+std::string later_documents(u16 dbcur, MMD* document)
+{
+    std::string text;
+    const u16 list = document ? list_of_later_costs(document) : u16(0);
+    for (u16 line = 1; document && line <= rllin(document, list); ++line)
+        if (const Record journal = linked(dbcur, document, list, line); journal)
+            text += (text.empty() ? " - " : ", ") + text_in(journal, gj::number);
+    return text;
+}
+
+static u16 today_in_period()
+{
+    u16 end = 0;
+    const u16 start = GetPeriodDates(&end), today = std::max<u16>(gbl->G_sys_date, start);
+    return end ? std::min(today, end) : today;
+}
+
+static bool is_open(MMD* entry)
+{
+    const u16 day = fixget<u16>(entry, rec::tj::date);
+    return !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported) && day >= GetPeriodDates() && !is_closed(day);
+}
+
+LaterCosts::Lines LaterCosts::lines_on(MMD* journal)
+{
+    Lines lines;
+    for (const SeedMove& move : seed_on(journal, seed_booked)) {
+        const DMA by = rlget(journal, gj::borne_by, move.of.line);
+        const DMA came = came_by(journal, move.of.line);
+        if (move.seed.variety)
+            lines[{move.seed.variety, move.seed.lot, by == stock_of(get_thread_dbcur(), move.seed) ? 0 : by, came}] =
+                move.done.worth;
+    }
+    return lines;
+}
+
+// What a process has passed on moves from one stock to others, on the account over which its own value does. The rest costs
+// what is sold of that seed.
+JournalMap LaterCosts::write(MMD* journal, const Lines& lines) const
+{
+    for (const int field : {gj::description, gj::entry, gj::moved, gj::borne_on}) fdput(journal, field, 0, "");
+    for (const u16 relation : {gj::variety, gj::lot, gj::borne_by}) empty_relation(journal, relation);
+    JournalMap map;
+    std::vector<SeedMove> moves;
+    std::map<std::array<DMA, 6>, i64> gone;  // by account
+    const auto leave = [&](const GL& account, i64 cents) { gone[std::bit_cast<std::array<DMA, 6>>(account)] -= cents; };
+    const auto post = [&](i64 cents, const GL& account, const std::string& words) {
+        moves.emplace_back();
+        fdput(journal, gj::description, u16(moves.size()), words.c_str());
+        map.add(journal, gj::entry, u16(moves.size()), cents, account);
+    };
+    for (const auto& [line, worth] : lines) {
+        const Seed seed{line.variety, line.lot};
+        const Record process(line.process ? rcred(dbcur_, line.process) : nullptr);
+        post(sum(worth), account_of(dbcur_, seed, SeedAccount::stock),
+             "Later cost" + (process ? ": " + text_in(process, 1) : ""));
+        const u16 own = u16(moves.size());
+        moves.back() = {.seed = seed, .stays = true};
+        moves.back().done.worth = worth;
+        rlput(journal, gj::variety, own, seed.variety);
+        if (seed.lot) rlput(journal, gj::lot, own, seed.lot);
+        rlput(journal, gj::borne_by, own, line.process ? line.process : stock_of(dbcur_, seed));
+        if (line.came) fdput(journal, gj::borne_on, own, std::to_string(line.came).c_str());
+        const GL offset = process ? account_in(process, rec::process::in_offset, 1) : GL();
+        leave(offset.gl ? offset : account_of(dbcur_, seed, SeedAccount::cost), sum(worth));
+    }
+    for (const auto& [account, cents] : gone)
+        if (cents) post(cents, std::bit_cast<GL>(account), "Later cost of what is gone");
+    store_seed(journal, seed_booked, moves);
+    return map;
+}
+
+// Who corrects something again corrects its document, too; corrected back, it has none.
+bool LaterCosts::post(MMD* cause, const Lines& more) const
+{
+    SeedStep step(dbcur_);
+    for (const auto& [line, worth] : more) {
+        SeedMove move{.seed = {line.variety, line.lot}, .stays = true};
+        move.done.worth = worth;
+        if (!step.repeat(move)) return false;
+    }
+    if (!step.write()) return false;
+    const u16 list = list_of_later_costs(cause), last = rllin(cause, list);
+    Record journal, entry;
+    if (last && (!hold_other(dbcur_, rlget(cause, list, last), journal) ||
+                 (journal && !hold_other(dbcur_, rlget(journal, gj::tj, 1), entry))))
+        return false;
+    if (!entry || !is_open(entry)) {
+        Making making(dbcur_, places::journal_documents);
+        const JournalMap map = write(making.record(), more);
+        if (!making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) || !making.keep()) return false;
+        return rlput(cause, list, u16(last + 1), making.address()), true;
+    }
+    Lines lines = lines_on(journal);
+    for (const auto& [line, worth] : more) lines[line] = lines[line] + worth;
+    std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
+    if (lines.empty()) {
+        trndel(dbcur_, entry.release());
+        rcdel(dbcur_, journal.release());
+        return rldel(cause, list, last), true;
+    }
+    const JournalMap map = write(journal, lines);
+    const DMA posted = map.file({.dbcur = dbcur_,
+                                 .day = fixget<u16>(entry, rec::tj::date),
+                                 .kind = TJ_JOURNAL,
+                                 .name = 0,
+                                 .document = journal->MMD_RCD->RCD_mlDMA,
+                                 .before = entry.release()});
+    return posted && (rlput(journal, gj::tj, 1, posted), rcwrt(dbcur_, journal));
+}
+
+// ---- What a document says itself
+
+// What was sold before any came costs what that did. Nothing: none has come, or another lot costs the same today.
+std::optional<Worth> LaterCosts::cost_then(u16 dbcur, MMD* filed, const SeedMove* line, const Seed& seed, i64 quantity)
+{
+    LaterCosts then(dbcur, filed);
+    place_money(then.turns_, stock_of(dbcur, seed), then.stock(seed));
+    const DMA own = is_process(filed) ? load_on(filed, 0).filed : filed->MMD_RCD->RCD_mlDMA;
+    const Heap taken = line ? Heap{line->done.quantity, line->done.worth} : Heap();
+    Average average;
+    std::optional<Worth> cost;
+    const auto see = [&](bool is_there) {
+        if (is_there && !cost && average.has_price()) cost = average.cost_of(taken, quantity);
+    };
+    bool is_there = false;
+    for (const auto& [turn, heaps] : then.turns_) {
+        const bool is_line = line && turn.filed == own && !turn.comes && turn.line == line->of.line;
+        see(is_there |= line ? is_line : turn.filed >= own);
+        if (turn.comes)
+            average.come(heaps[was]);
+        else if (!is_line)
+            average.take(heaps[was], turn.is_typed);
+    }
+    see(true);
+    if (cost && !line && is_rounding(*cost - average.cost_of(taken, quantity), quantity)) return {};
+    return cost;
+}
+
+void cost_as_taken(u16 dbcur, MMD* filed, std::span<const SeedMove> before, std::vector<SeedMove>& now)
+{
+    std::vector<bool> known(before.size());
+    const auto find = [&](auto&& is_it) {
+        for (size_t i = 0; i < before.size(); ++i)
+            if (!known[i] && is_it(before[i])) return known[i] = true, &before[i];
+        return static_cast<const SeedMove*>(nullptr);
+    };
+    std::vector<SeedMove*> others;
+    for (SeedMove& is : now)
+        if (!find([&](const SeedMove& was) { return is_as_much(is, was); }) && is.quantity && !is.posted)
+            others.push_back(&is);
+    for (SeedMove* const is : others) {
+        const SeedMove* const was = find([&](const SeedMove& one) {
+            return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity &&
+                   (one.done.quantity > 0) == (is->quantity > 0);
+        });
+        const std::optional<i64> quantity = converted(is->seed, is->quantity, is->measure, {});
+        if (!filed || !is->seed.variety || !quantity) continue;
+        std::optional<Worth> cost = LaterCosts::cost_then(dbcur, filed, was, is->seed, *quantity);
+        if (!cost && was) cost = part_of(was->done.worth, *quantity, was->done.quantity);
+        if (!cost) continue;
+        is->posted = sum(*cost);
+        std::ranges::copy(*cost, std::begin(is->shares));
+    }
+}
+
+static bool was_sold_from(std::span<const SeedMove> sold, const Seed& seed)
+{
+    return std::ranges::any_of(sold, [&](const SeedMove& one) { return one.seed.lot == seed.lot; });
+}
+
+// So much of it, in stock where it comes back. Nothing: there was none.
+static std::optional<Worth> cost_when_sold(u16 dbcur, std::span<const SeedMove> sold, const Seed& back, i64 quantity)
+{
+    const bool into_other = !was_sold_from(sold, back);  // returns may have a lot of their own
+    i64 all = 0;
+    Worth worth{};
+    for (const SeedMove& one : sold) {
+        if (!is_same_variety(dbcur, one.seed.variety, back.variety) || !(into_other || one.seed.lot == back.lot))
+            continue;
+        all += counted_in(back, -one.done.quantity, measure_of(one.seed), {});
+        worth = worth - one.done.worth;
+    }
+    return all > 0 ? std::optional(part_of(worth, quantity, all)) : std::nullopt;
+}
+
+// Else its lot says what it costs.
+static bool has_never_had_any(u16 dbcur, const Seed& seed)
+{
+    const Record stock(rcred(dbcur, stock_of(dbcur, seed)));
+    if (!stock || unit_cost_of(seed, {}) || fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand))
+        return false;
+    bool has_moved = false;
+    each_move_since(dbcur, seed, 0, [&](const SeedMove&) { has_moved = true; });
+    return !has_moved;
+}
+
+// What it usually costs: as the variety says, else as the newest of its lots that costs something.
+static UnitPrice usual_cost(u16 dbcur, const Seed& seed)
+{
+    UnitPrice cost = cost_of_others(dbcur, seed, {});
+    const Record variety = stocked_variety(dbcur, seed.variety);
+    for (u16 line = 1; !cost && variety && line <= rllin(variety, rec::variety::lots); ++line)
+        cost = unit_cost_of({seed.variety, rlget(variety, rec::variety::lots, line)}, measure_of(seed));
+    return cost;
+}
+
+void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
+{
+    const Record invoice(address ? rcred(dbcur, address) : nullptr);
+    const std::vector<SeedMove> sold = invoice ? seed_on(invoice, seed_sold) : std::vector<SeedMove>();
+    for (SeedMove& line : back) {
+        const std::optional<i64> own =
+            line.quantity > 0 && !line.posted ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
+        const std::optional<Worth> cost = own ? cost_when_sold(dbcur, sold, line.seed, *own) : std::nullopt;
+        if (cost) {
+            line.posted = sum(*cost);
+            std::ranges::copy(*cost, std::begin(line.shares));
+        } else if (own && has_never_had_any(dbcur, line.seed)) {
+            line.posted = price_of_all(usual_cost(dbcur, line.seed), Quantity(*own));
+        }
+    }
+}
+
+}  // namespace seed
