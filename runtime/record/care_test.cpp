@@ -232,11 +232,16 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
         close();
         EXPECT_EQ(names_in(path), 1);
     }
+    // So does a backup that is put back before anybody has opened the company again.
+    ASSERT_EQ(crash(false), 0);
+    std::string why;
+    EXPECT_TRUE(books::copy_books(backup, path, true, why)) << why;
+    EXPECT_EQ(names_in(path), 1);
     // A copy of both files, made while a station worked, comes back with its log.
     ASSERT_EQ(crash(false), 0);
     const fs::path log = folder / "TEST.APL-wal", log_backup = folder / "BACKUP-wal";
     fs::copy_file(path, backup, fs::copy_options::overwrite_existing);
-    fs::copy_file(log, log_backup);
+    fs::copy_file(log, log_backup, fs::copy_options::overwrite_existing);
     ASSERT_EQ(crash(false), 0);
     usleep(20000);
     fs::copy_file(backup, path, fs::copy_options::overwrite_existing);

@@ -108,6 +108,13 @@ void share_like_company(const std::string& path, const std::string& company)
     if (is_given || errno == EPERM) chmod(path.c_str(), from.st_mode & 0666);
 }
 
+void set_log_aside(const std::string& company)
+{
+    const std::string log = company + "-wal";
+    std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
+    std::remove((company + "-shm").c_str());
+}
+
 // Byte 0 of the file lets one process in, the lock word one of its threads.
 class LockFile::Alone
 {
@@ -225,8 +232,7 @@ void LockFile::set_old_log_aside()
     const bool is_left = is_older ? beside.changed + storing >= head_->changed
                                   : beside.inode == head_->log && beside.changed < company.changed;
     if (came(left) >= came(now) && !is_left) return;
-    std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
-    std::remove((company_ + "-shm").c_str());
+    set_log_aside(company_);
 }
 
 bool LockFile::file_stands() const { return place_of(company_) == Place{head_->device, head_->inode, head_->changed}; }

@@ -25,6 +25,9 @@ Place place_of(const std::string& path);  // all 0 = no file
 // Whoever may write the company may write what stands beside it, also under a login of his own.
 void share_like_company(const std::string& path, const std::string& company);
 
+// The log beside a company file is of the one that stood there before.
+void set_log_aside(const std::string& company);
+
 class LockFile
 {
 public:

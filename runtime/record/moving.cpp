@@ -115,6 +115,14 @@ std::string quoted(const Line& line, const std::string& name)
     return found;
 }
 
+std::string literal(const Line& line, const std::string& value)
+{
+    char* const text = PQescapeLiteral(line.at, value.c_str(), value.size());
+    const std::string found = text ? text : "''";
+    PQfreemem(text);
+    return found;
+}
+
 void remove_file(const std::string& path)
 {
     for (const char* part : {"", "-wal", "-shm"}) std::remove((path + part).c_str());
@@ -264,11 +272,10 @@ bool fill_server(sqlite3* file, const std::string& database, std::string& why)
     Line line(database);
     Statement last(file, "select max(4096, coalesce((select seq from sqlite_sequence where name = 'record'), 0))");
     last.row();
-    char* const password = PQescapeLiteral(line.at, fact(file, "password").c_str(), fact(file, "password").size());
     const std::string facts = "insert into meta values('edition', '" +
                               std::to_string(std::atoi(fact(file, "edition").c_str())) + "'), ('layout', '" +
-                              std::to_string(server_layout) + "'), ('password', " + (password ? password : "''") + ")";
-    PQfreemem(password);
+                              std::to_string(server_layout) + "'), ('password', " +
+                              literal(line, fact(file, "password")) + ")";
     // Any number but the one of an earlier company under this name.
     return line.run("begin", why) && line.run(schema, why) && send_records(file, line, why) && line.run(facts, why) &&
            line.run("select setval('address', " + std::to_string((last.number(0) / 256 + 1) * 256) + ")", why) &&
@@ -338,13 +345,22 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
         }
         if (any.at) any.run("drop database if exists " + made_name + " with (force)", why);  // of an attempt that broke
         if (!any.run("create database " + made_name + " template template0", why)) return;
-        // What stands there goes when the new one is whole.
+        // In one step, so that there is always a company of that name. The former one is called "new" then, and goes.
+        const std::string former = quoted(any, database + ".old"),
+                          end_sessions =
+                              "select pg_terminate_backend(pid, 5000) from pg_stat_activity where datname = " +
+                              literal(any, database);
+        const auto rename = [](const std::string& from, const std::string& to) {
+            return "alter database " + from + " rename to " + to + ";";
+        };
+        const std::string change =
+            !exists ? rename(made_name, name)
+                    : end_sessions + ";" + rename(name, former) + rename(made_name, name) + rename(former, made_name);
         done = fill_server(file.at, made, why) &&
                (!becomes_copy || (fetch(made, copy, true, false, why) && belongs_to(copy, database))) &&
-               (!exists || any.run("drop database " + name + " with (force)", why)) &&
-               any.run("alter database " + made_name + " rename to " + name, why);
+               any.run(change, why);
         std::string ignored;
-        if (!done) any.run("drop database " + made_name + " with (force)", ignored);
+        any.run("drop database if exists " + made_name + " with (force)", ignored);
     };
     const bool stands = locks.write_company([&] {  // who opens the company waits meanwhile
         put();
@@ -462,6 +478,7 @@ bool copy_books(const std::string& from, const std::string& to, bool replace, st
     bool done = !there.empty() && fetch(there, to, false, replace, comes ? why : behind);
     if (!done && !comes) done = back_up(from, to, replace, why);
     if (!done) return false;
+    set_log_aside(to);  // a crash may have left one there
     const File made(to);
     why = damage(made.at, false).what;
     if (!why.empty()) return false;

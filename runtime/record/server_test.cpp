@@ -1,6 +1,7 @@
 // What a company on a server lives through that a file does not. tests/on_server.sh starts the server.
 #include "company_fixture.h"
 #include <fstream>
+#include <thread>
 #include <sqlite3.h>
 #include "rec/name.h"
 
@@ -178,6 +179,22 @@ TEST_F(Server, ACompanyThatComesHomeGivesNoAddressTwice)
     dbcls(&other);
     for (const char* const time : {"first", "second"})  // a backup that was put back is a backup all the same
         EXPECT_TRUE(books::copy_books(home, "server:second" + std::to_string(getpid()), true, why)) << time << why;
+}
+
+// Whoever is cut off while he puts a backup back leaves the old company there, or the new one.
+TEST_F(Server, ACompanyIsThereAllTheTimeWhileItIsReplaced)
+{
+    const std::filesystem::path home = folder / "HOME.APL";
+    const std::string there = "second" + std::to_string(getpid());
+    std::string why;
+    ASSERT_TRUE(books::copy_books("server:" + database(), home, false, why)) << why;
+    ASSERT_TRUE(books::copy_books(home, "server:" + there, true, why)) << why;
+    std::thread watch([&] {
+        ask("do 'begin for look in 1..1000 loop assert exists(select from pg_database where datname = ''" + there +
+            "''); perform pg_sleep(0.001); end loop; end'");
+    });
+    for (int time = 0; time < 5; ++time) EXPECT_TRUE(books::copy_books(home, "server:" + there, true, why)) << why;
+    watch.join();
 }
 
 // The computer that makes the backups may be one where nobody has worked since the morning.
