@@ -115,6 +115,12 @@ TEST_F(Files, SearchesListFilesOnlyInOrder)
     EXPECT_EQ(list("t:*.kav"), "a10.KAV A2.KAV b1.kav ");
     EXPECT_EQ(list("T:\\?.TXT"), "c.txt ");
     EXPECT_EQ(list("T:\\*.lbl"), "");
+
+    write(root / "t/kept.ini", "own");
+    write(root / "t/X\\..\\kept.ini", "another's");
+    EXPECT_EQ(list("T:\\X*.*"), "X_.._kept.ini ") << "who can put files here would name one that lies elsewhere";
+    EXPECT_TRUE(DeleteFileA("T:\\X_.._kept.ini"));
+    EXPECT_EQ(list("T:\\X*.*") + read(root / "t/kept.ini"), "own");
 }
 
 TEST_F(Files, ReadWriteCutAndCopy)

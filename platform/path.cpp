@@ -37,6 +37,15 @@ struct DirCloser {
     void operator()(DIR* dir) const { closedir(dir); }
 };
 
+// The machine's names may hold "\" and ":", which part folders and drives here. Whoever puts such a file into a folder
+// could have another one read or deleted in its place: it is shown with "_" instead, and found by that.
+bool name_from_machine(std::string_view name, std::string& bytes)
+{
+    if (!name_from_utf8(name, bytes) || bytes.find('\xFF') != bytes.npos) return false;
+    std::ranges::replace_if(bytes, [](char c) { return c == '\\' || c == ':'; }, '_');
+    return true;
+}
+
 // Names in the code page's bytes, with those as the machine keeps them.
 std::vector<std::pair<std::string, std::string>> names_in(const std::string& folder)
 {
@@ -45,7 +54,7 @@ std::vector<std::pair<std::string, std::string>> names_in(const std::string& fol
     std::string bytes;
     while (const dirent* entry = dir ? readdir(dir.get()) : nullptr) {
         const std::string_view name = entry->d_name;
-        if (name != "." && name != ".." && name_from_utf8(name, bytes) && bytes.find('\xFF') == bytes.npos)
+        if (name != "." && name != ".." && name_from_machine(name, bytes))
             names.emplace_back(bytes, name);
     }
     std::sort(names.begin(), names.end());
@@ -127,7 +136,7 @@ std::string named(std::string path, bool may_be_root)
     }
     const char drive = drive_for(path, may_be_root);
     std::string rest;
-    if (!drive || !name_from_utf8(std::string_view(path).substr(settings().drives[drive - 'A'].size()), rest))
+    if (!drive || !name_from_machine(std::string_view(path).substr(settings().drives[drive - 'A'].size()), rest))
         return {};
     std::replace(rest.begin(), rest.end(), '/', '\\');
     if (rest.empty() || rest[0] != '\\') rest.insert(0, 1, '\\');

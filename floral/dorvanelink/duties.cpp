@@ -177,7 +177,7 @@ void look_into(u16 dbcur, const std::string& folder)
         if (!search) continue;
         do {
             const std::string name = found.cFileName;
-            if (name == plain_name(name) && std::ranges::find(names, name) == names.end()) names.push_back(name);
+            if (std::ranges::find(names, name) == names.end()) names.push_back(name);
         } while (FindNextFileA(search, &found));
         FindClose(search);
     }
