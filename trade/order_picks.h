@@ -124,7 +124,7 @@ protected:
     virtual void propose_numbers(std::vector<Picked>&) const {}      // that the invoices may get
     virtual std::string why_not(const Picked&) const { return {}; }  // it can't be invoiced as it is
     virtual bool make(const Picked& picked, Making& invoice) = 0;    // false: refused, and the user knows
-    virtual std::string billed_by_hand(const Picked& picked) const;  // as it is told; empty: nothing of it was
+    virtual std::string doubt_about(const Picked&) const = 0;        // the user may file it anyway; empty: none
     virtual void print() = 0;                                        // what was made
     virtual void show_total() = 0;                                   // of the lines that are shown
 

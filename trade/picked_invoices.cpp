@@ -2,18 +2,8 @@
 #include "order_picks.h"
 #include "on_file.h"
 #include "../document/said.h"
-#include "bills.h"
 #include "layouts.h"
 #include "locked.h"
-#include "rec/doc.h"
-#include "rec/item_pi.h"
-#include "rec/item_si.h"
-#include "rec/tj.h"
-#include "sales_orders.h"
-#include "sold.h"
-#include "walk.h"
-#include <map>
-#include <ranges>
 #include <set>
 
 namespace trade
@@ -101,117 +91,21 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
                 ("Document number " + wished + " has been used.\rAssigning " + first + " instead.").c_str());
 }
 
-// What was billed of an item beyond an order may be another order's.
-enum class Billed { for_another, beyond, for_it };
-
-static i64 quantity_on(MMD* document, const GoodsSlots& slots, DMA item)
-{
-    i64 all = 0;
-    for (u16 line = 1; line <= rllin(document, slots.item); ++line)
-        if (rlget(document, slots.item, line) == item) all += quantity_in(fdget(document, slots.quantity, line));
-    return all;
-}
-
-// What went back with credits on the invoice, whichever sign they keep it with.
-static i64 credited_of(u16 dbcur, MMD* invoice, u16 memos, const GoodsSlots& slots, DMA item)
-{
-    i64 back = 0;
-    for (u16 n = 1; n <= rllin(invoice, memos); ++n) {
-        const Record memo = linked(dbcur, invoice, memos, n);
-        if (memo && !(document_status(dbcur, memo) & (STATUS_VOID | rec::doc::f_debit_memo)))
-            back += std::abs(quantity_on(memo, slots, item));
-    }
-    return back;
-}
-
-// The item itself, or what stands for all of its category. An order that is gone had whatever was billed for it.
-static Billed billed_for(u16 dbcur, DMA address, const OrderKind& kind, DMA item, i64 credited = 0)
-{
-    const Record order(rcredf(dbcur, address, kind.file)), goods(rcredf(dbcur, item, rec::inv::file));
-    if (!order || !goods) return Billed::for_it;
-    const DMA leader = leader_of(dbcur, goods);
-    Billed billed = Billed::for_another;
-    for (u16 line = 1; line <= rllin(order, kind.lists.item); ++line) {
-        const DMA ordered = rlget(order, kind.lists.item, line);
-        if (!ordered || (ordered != item && ordered != leader)) continue;
-        if (decimals_in(fdget(order, kind.beyond, line)) > credited) return Billed::beyond;
-        billed = Billed::for_it;
-    }
-    return billed;
-}
-
-// Since it was ordered, on an invoice that has left this order open: it names none, or one that never had these goods,
-// or fewer. Empty: nothing.
-std::string OrderPicks::billed_by_hand(const Picked& picked) const
-{
-    const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
-    if (!order) return {};
-    const std::vector<std::string> quantities = lines_at(picked, pmt.p_QO);
-    std::set<DMA> items;
-    for (size_t line = 0; line < picked.links[0].size(); ++line)
-        if (line >= quantities.size() || quantities[line].empty() || quantity_in(ctext(quantities[line].c_str())) > 0)
-            items.insert(picked.link(0, line));
-    items.erase(0);
-    const bool sells = picks.orders.file == sales_orders.file, stands = is_standing(order, picks.orders);
-    const GoodsSlots& slots = sells ? sold_slots : received_slots;
-    const u16 kind_of_entry = sells ? TJ_SALES : TJ_PURCHASE, memos = sells ? rec::item_si::memos : rec::item_pi::memos;
-    const u16 ordered = fixget<u16>(order, rec::item_so::date), last = fixget<u16>(order, rec::item_so::last_invoice),
-              since = stands && last ? u16(last + 1) : ordered;
-    constexpr u16 day = 2;  // column of the index
-    constexpr u16 no_bill = STATUS_VOID | rec::doc::f_credit_memo | rec::doc::f_debit_memo;
-    using Ordered = std::pair<DMA, DMA>;  // order and item
-    std::vector<std::pair<Ordered, std::string>> beyond_others;
-    std::map<Ordered, i64> credited;
-    for (Walk his(dbcur, gbl->tjix3[dbcur], kind_of_entry, picked.party()); const DMA at : his) {
-        if (items.empty() || his.column<u16>(day) < since) continue;
-        const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
-        const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
-        const DMA named = invoice ? rlget(invoice, rec::item_si::order, 1) : 0;
-        if (!invoice || named == picked.order() || document_status(dbcur, invoice) & no_bill) continue;
-        const bool is_older = rlget(entry, rec::tj::document, 1) < picked.order();  // of the same day
-        for (const DMA item : items) {
-            const i64 quantity = quantity_on(invoice, slots, item);
-            if (quantity <= 0) continue;
-            const i64 back = credited_of(dbcur, invoice, memos, slots, item);
-            const Billed billed = named ? billed_for(dbcur, named, picks.orders, item) : Billed::for_another;
-            credited[{named, item}] += back;
-            if (billed == Billed::for_it || back >= quantity || is_older) continue;
-            const std::string told = "Order " + text(picked, picks.places.number) + ": " +
-                                     text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
-                                     text_in(invoice, picks.invoices.number);
-            if (billed == Billed::for_another) return told;
-            beyond_others.push_back({{named, item}, told});
-        }
-    }
-    for (const auto& [ordered, told] : std::views::reverse(beyond_others))  // the last one has brought it
-        if (billed_for(dbcur, ordered.first, picks.orders, ordered.second, credited[ordered]) == Billed::beyond)
-            return told;
-    return {};
-}
-
-// Whoever bills an order by hand and doesn't name it pays, or is paid, twice for the same goods.
+// What speaks against some of them is told at once: a list of many orders is read once.
 bool OrderPicks::user_files(const std::vector<Picked>& list)
 {
-    size_t first = list.size();  // that is asked about
-    const auto named = [&](const auto& doubt) {
-        constexpr size_t most = 5;
-        std::string all;
-        size_t count = 0;
-        for (size_t i = 0; i < list.size() && !pws->G_auto_mode; ++i) {
-            const std::string one = doubt(list[i]);
-            if (one.empty()) continue;
-            first = std::min(first, i + 1);
-            if (++count <= most) all += one + "\r";
-        }
-        return count > most ? all + "and " + std::to_string(count - most) + " more\r" : all;
-    };
-    const std::string billed = named([this](const Picked& one) { return billed_by_hand(one); });
-    const std::string unsent =
-        named([this](const Picked& one) { return unsent_order(dbcur, Record(rcredf(dbcur, one.order(), file()))); });
-    if (billed.empty() && unsent.empty()) return user_agrees("File now");
-    const std::string heading = billed.empty() ? "" : "These may be billed by hand already.\r";
-    if (user_agrees(("?" + heading + billed + unsent + "File now").c_str())) return true;
-    go_to_list(u16(first));
+    constexpr size_t most = 5;
+    std::string doubts;
+    size_t count = 0, first = 0;
+    for (size_t i = 0; i < list.size() && !pws->G_auto_mode; ++i) {
+        const std::string doubt = doubt_about(list[i]);
+        if (doubt.empty()) continue;
+        if (!count) first = i + 1;
+        if (++count <= most) doubts += doubt + "\r";
+    }
+    if (count > most) doubts += "and " + std::to_string(count - most) + " more\r";
+    if (user_agrees(((count ? "?" : "") + doubts + "File now").c_str())) return true;
+    if (count) go_to_list(u16(first));
     return false;
 }
 

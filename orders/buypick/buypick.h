@@ -56,7 +56,7 @@ private:
     i64 invoice_total(MMD* order) const;  // with its freight
     void propose_numbers(std::vector<Picked>& list) const override;
     std::string why_not(const Picked& picked) const override;
-    std::string billed_by_hand(const Picked& picked) const override;
+    std::string doubt_about(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
 };

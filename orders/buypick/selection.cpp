@@ -209,10 +209,9 @@ std::string Selection::why_not(const Picked& picked) const
     return {};
 }
 
-std::string Selection::billed_by_hand(const Picked& picked) const
+std::string Selection::doubt_about(const Picked& picked) const
 {
-    const std::string same = same_bill(dbcur, text(picked, f_vendor_number).c_str(), picked.party());
-    return same.empty() ? OrderPicks::billed_by_hand(picked) : same;
+    return same_bill(dbcur, text(picked, f_vendor_number).c_str(), picked.party());
 }
 
 bool Selection::make(const Picked& picked, Making& made)

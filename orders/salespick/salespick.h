@@ -2,6 +2,7 @@
 #pragma once
 #include "../../trade/order_picks.h"
 #include "../../trade/priced_lines.h"
+#include "../../trade/sales_orders.h"
 
 namespace salespick
 {
@@ -91,6 +92,10 @@ private:
     std::string unpaid_kit(const Picked& picked) const;
     std::string why_not_to_customer(const Picked& picked) const;
     std::string why_not(const Picked& picked) const override;
+    std::string doubt_about(const Picked& picked) const override
+    {
+        return trade::unsent_order(dbcur, Record(rcredf(dbcur, picked.order(), file())));
+    }
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;
     // As lines that sell
