@@ -155,10 +155,7 @@ bool lock_was_broken(Kept& m)
 {
     if (was_filed_meanwhile(m)) return true;
     // Somebody had what belongs to it when it could not be filed. Without that it would be made a second time.
-    if (m.block.locked && !m.held_beside() && !m.hold_beside()) {
-        m.pws->G_control |= GC_STAY;
-        return true;
-    }
+    if (m.block.locked && !m.held_beside() && !m.hold_beside()) return true;
     const MMD* const beside = m.held_beside();
     const bool is_lost =
         WeBrokeLock(m.dbcur, m.block.address) || (beside && WeBrokeLock(m.dbcur, beside->MMD_RCD->RCD_mlDMA));
@@ -173,7 +170,6 @@ bool may_file(Kept& m)
 {
     if (may(m.kind.right, m.block.locked ? m.kind.refile_right : int(RIGHT_ADD))) return true;
     message(MSGF_TIMED, why_refused("You have insufficient privileges for this function.\rNothing was filed."));
-    m.pws->G_control |= GC_STAY;
     return false;
 }
 
@@ -274,9 +270,7 @@ bool is_empty_by_mistake(Kept& m)
 {
     const char* what = m.says_nothing();
     if (!what && is_untouched(m)) what = "Nothing was typed";
-    if (!what || m.block.sure || user_agrees((std::string("?") + what + " - file anyway").c_str())) return false;
-    m.pws->G_control |= GC_STAY;
-    return true;
+    return what && !m.block.sure && !user_agrees((std::string("?") + what + " - file anyway").c_str());
 }
 
 // Orders are made void by their flag. That takes the right that the delete key asks for, too.
@@ -710,8 +704,7 @@ void file(Kept& m)
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
         forget_shown_keys(m);
-        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return forget_next_record(m.pws);
-        if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
+        if (!may_be_filed(m) || !user_files_again(m)) {
             m.pws->G_control |= GC_STAY;
             return forget_next_record(m.pws);
         }

@@ -222,9 +222,7 @@ bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledCol
         return !reference.empty() && !shown.contains({reference, job});
     };
     const std::string order = order_billing(m.dbcur, filed, slots, is_gone);
-    if (order.empty() || user_agrees((order + "its job for a line that is gone - file anyway").c_str())) return false;
-    m.pws->G_control |= GC_STAY;
-    return true;
+    return !order.empty() && !user_agrees((order + "its job for a line that is gone - file anyway").c_str());
 }
 
 bool keeps_invoiced_bills(MMD* filed, u16 column)

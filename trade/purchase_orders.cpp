@@ -142,11 +142,8 @@ bool PurchaseOrder::refuses()
     const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
     if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
     tell_of_cycle(*this, trade::purchase_orders);
-    if (typed_status(*this) & ~status() & STATUS_VOID && leaves_bill("Make it void")) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
-    if (refuses_lines()) return true;
+    const bool voids = typed_status(*this) & ~status() & STATUS_VOID;
+    if ((voids && leaves_bill("Make it void")) || refuses_lines()) return true;
     count_single(*this, {p_.p_QO, p_.p_ND}, p_.p_IN, p_.p_UC, lines());
     return false;
 }

@@ -126,12 +126,9 @@ bool PricedLines::refuses_parts_alone()
 {
     const u16 line = unpaid_kit(lines(), [this](u16 at) { return values_at(at); });
     const Record kit = line ? item_at(line) : Record();
-    if (!kit ||
-        user_agrees(
-            ("?Parts of " + text_in(kit, rec::inv::number) + " go without it, and cost nothing - file anyway").c_str()))
-        return false;
-    m_.pws->G_control |= GC_STAY;
-    return true;
+    return kit && !user_agrees(
+                      ("?Parts of " + text_in(kit, rec::inv::number) + " go without it, and cost nothing - file anyway")
+                          .c_str());
 }
 
 }  // namespace trade

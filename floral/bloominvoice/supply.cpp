@@ -72,9 +72,7 @@ bool Supply::refuses_missing_goods()
         go_to(m_.pws, p_.p_ND, first_cut);
         return true;
     }
-    if (user_sells_anyway(missing, " - file anyway") && user_takes_put_by()) return false;
-    m_.pws->G_control |= GC_STAY;
-    return true;
+    return !user_sells_anyway(missing, " - file anyway") || !user_takes_put_by();
 }
 
 // It stands on the shelf, so nothing is missing until its customer brings the rest of his money.
@@ -247,10 +245,7 @@ bool Supply::refuses_certificate_without_number()
 bool Supply::refuses_spent_certificate()
 {
     if (m_.gives_back()) return m_.refuses_spent_credit({});
-    if (!own_.record || !m_.has_effect()) return false;
-    if (user_spends_again(goods_sold(own_.record), goods_on_screen())) return false;
-    m_.pws->G_control |= GC_STAY;
-    return true;
+    return own_.record && m_.has_effect() && !user_spends_again(goods_sold(own_.record), goods_on_screen());
 }
 
 }  // namespace bloominvoice

@@ -182,8 +182,8 @@ bool Order::has_own_price(u16 line) const
 Order::Shared Order::terms_for_any(u16 line) const
 {
     const Record item = item_at(line);
-    const bool is_usual = !item || !leads_category(item) ||
-                          (!own_.record && !has_own_price(line) && usual_lines()[line - 1u].price);
+    const bool is_usual =
+        !item || !leads_category(item) || (!own_.record && !has_own_price(line) && usual_lines()[line - 1u].price);
     return is_usual ? Shared::as_usual : Shared::as_agreed;
 }
 

@@ -289,22 +289,16 @@ bool Order::refuses()
         if (lacks_item(*this, p_.p_IN, line)) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");
     if (is_blank(text_of(p_.p_SD))) return refuse(*this, p_.p_SD, "Ship date error");
-    const bool exceeds = own_.credit_limit && needs_credit(text_of(p_.p_TR)) &&
-                         still_to_bill() + owed_now(*this) > own_.credit_limit;
-    if (exceeds && !user_agrees("?Customer exceeds credit limit - file anyway")) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
+    const bool exceeds =
+        own_.credit_limit && needs_credit(text_of(p_.p_TR)) && still_to_bill() + owed_now(*this) > own_.credit_limit;
+    if (exceeds && !user_agrees("?Customer exceeds credit limit - file anyway")) return true;
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
     if (own_.sells_seed) return refuses_strange_price();
     tell_of_cycle(*this, sales_orders);
-    const bool voids = typed_status(*this) & ~status() & STATUS_VOID,
-               stays = keeps_invoiced_bills(own_.record, p_.p_JBR) || (voids && stays_for_nurseries("Make it void"));
-    if (!stays && !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken))
-        return false;
-    pws->G_control |= GC_STAY;
-    return true;
+    const bool voids = typed_status(*this) & ~status() & STATUS_VOID;
+    return keeps_invoiced_bills(own_.record, p_.p_JBR) || (voids && stays_for_nurseries("Make it void")) ||
+           refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
 }
 
 bool Order::is_overtaken() const

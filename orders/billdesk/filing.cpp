@@ -124,10 +124,7 @@ bool Bill::refuses()
     }
     count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP, lines());
     const Record vendor = partner_of(dbcur, own_.record ? 0 : rlget(nullptr, p_.p_NM, 0), rec::name::vendor);
-    if (vendor && !passes_hold(vendor)) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
+    if (vendor && !passes_hold(vendor)) return true;
     if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
     if (!is_for_freight() && is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
@@ -143,13 +140,10 @@ bool Bill::refuses()
                : "";
     const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
                          sbtol(fdget(own_.record, pi::freight_line, 1));
-    if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
-        (charged || is_for_freight() || !charges_freight_again("File anyway")) &&
-        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken) &&
-        !refuses_to_bill_twice(*this, head()) && !refuses_what_order_brought())
-        return false;
-    pws->G_control |= GC_STAY;
-    return true;
+    return refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) ||
+           (!charged && !is_for_freight() && charges_freight_again("File anyway")) ||
+           refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken) ||
+           refuses_to_bill_twice(*this, head()) || refuses_what_order_brought();
 }
 
 bool Bill::is_overtaken() const
