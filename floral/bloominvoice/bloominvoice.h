@@ -249,9 +249,6 @@ private:
     i64 owed_more() const;
     void warn_of_limit();
 
-    bool sells_what_comes_back();
-    bool refuses_without_account();
-
     // Seed
     void enter_seed_order();
     std::string told_of_seed_order() const;
@@ -287,10 +284,21 @@ private:
     bool list_as_credit();
     bool unlist_as_credit();
 
+    // What speaks against filing it
+    bool lacks_customer(), leaves_payer();
+    void share_out_any_color();
+    bool lacks_goods();  // on a line
+    bool sells_what_comes_back();
+    bool lacks_price_of_seed(), lacks_number(), refuses_layaway(), refuses_customer_on_hold();
+    bool lacks_stock(), lacks_account(), refuses_rest_of_certificate(), refuses_payment(), refuses_debt_beyond_limit();
+    bool refuses_credit(), refuses_less_than_was_credited();
+    bool refuses_order(), lacks_customer_order(), refuses_unsent_order(), refuses_changed_order();
+    std::string where_rest_stands() const;  // of what he has ordered
+    bool objects_to_come_back();
+
     // Filing
     void show_posted(const document::Filed& filed);
     void show_deposit_account();
-    bool refuses_debt_beyond_limit();
     void store_status();
     void map_lines(document::JournalMap& map, const std::vector<trade::Goods>& moved);
     void map_totals(document::JournalMap& map);
@@ -308,7 +316,7 @@ private:
     trade::Deposit deposit_{};                  // of a layaway that is handed over on a later day
     Record put_by_;                             // that layaway, as it was
     bool draws_again_ = false;                  // on the order that it had on file
-    std::string order_beside_;                  // that has the same goods open, as it is told
+    std::string told_of_rest_;                  // that he has ordered, once it is filed
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
 };

@@ -218,9 +218,9 @@ void Invoice::enter_credited()
     const DMA found = numbered(number.c_str());
     const auto invoice = read_invoice(dbcur, found);
     const DMA customer = rlget(nullptr, p_.p_NM, 0);  // 0: named later, and compared when it is filed
-    const char* const reason = !invoice                                  ? "Invoice not found"
+    const char* const reason = !invoice                                 ? "Invoice not found"
                                : customer && customer != invoice.name() ? "Invoice doesn't belong to customer"
-                                                                         : why_not_credited(invoice);
+                                                                        : why_not_credited(invoice);
     if (reason) {
         message(MSGF_TIMED, reason);
         return go_to(pws, p_.p_TO);

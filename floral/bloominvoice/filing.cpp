@@ -21,192 +21,7 @@ namespace bloominvoice
 
 namespace si = rec::item_si;
 
-// ---- Before filing
-
-// Goods should not be gone before somebody has seen that he owes too much.
-bool Invoice::refuses_debt_beyond_limit()
-{
-    const i64 more = owed_more();
-    if (!own_.credit_limit || more <= 0 || owed_now(*this) + more < own_.credit_limit) return false;
-    if (!holds(rights::customers, RIGHT_FULL))
-        return refuse(*this, p_.p_TR, "Customer exceeds credit limit. Redo as {CASH} sale");
-    if (user_agrees("Customer exceeds credit limit - file anyway")) return false;
-    pws->G_control |= GC_STAY;
-    return true;
-}
-
-// What has none would be posted to suspense. The lines of a counter have no column for it.
-bool Invoice::refuses_without_account()
-{
-    for (u16 line = 1, last = own_.pos_mode ? u16(0) : lines(); line <= last; ++line)
-        if (document::lacks_account(*this, p_.p_XP, p_.p_AC, line)) return true;
-    for (const auto& [amount, account] : {std::pair{p_.p_TA, p_.p_TC}, {p_.p_TT, p_.p_TN}, {p_.p_CA, p_.p_CC}})
-        if (document::lacks_account(*this, amount, account)) return true;
-    return false;
-}
-
-Placing Invoice::placing() const
-{
-    const GL owed = account_at(p_.p_TN, 0);
-    return Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
-}
-
-bool Invoice::sells_what_comes_back()
-{
-    for (u16 line = 1, last = gives_back() ? u16(0) : lines(); line <= last; ++line) {
-        if (counted(line) <= 0 || cents_at(p_.p_XP, line) >= 0 ||
-            !has_new_minus(own_.record, si::unit_price, line_on_file(p_.p_IN, line)))
-            continue;
-        const DMA item = rlget(nullptr, p_.p_IN, line);
-        if (own_.sells_seed ? !seed_at(line).lot : !item || !was_bought(dbcur, item)) continue;
-        const std::string goods = "of " + text_in(nullptr, p_.p_IN, line);
-        if (agrees_to_move(counted(line), goods + " would leave the stock", "comes back")) continue;
-        go_to(pws, p_.p_ND, line);
-        return true;
-    }
-    return false;
-}
-
-bool Invoice::refuses()
-{
-    if (own_.pos_mode) sell_to_anyone();
-    if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
-        return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (Posted::refuses() || refuses_lines(p_.p_SK) ||
-        refuses_to_leave_payer(*this, si::payments, p_.p_TN, placing()(account_at(p_.p_TN, 0))))
-        return true;
-    // Whoever files at once was not asked the price of any color, nor is anybody at the counter. What was given off all
-    // of them there is given off each.
-    for (u16 line = 1, last = own_.pos_mode ? lines() : u16(0); line <= last; ++line)
-        if (const Record item = item_at(line); item && leads_category(item)) note_agreement(p_.p_UP, line);
-    share_out_ordered({own_.record, named_under_credit().record});
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (lacks_item(*this, p_.p_IN, line)) return true;
-        if (on_screen(p_.p_SK) && lacks_stack(*this, p_.p_SK, line)) return true;
-        if (lacks_part(line))
-            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
-        if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
-            return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
-    }
-    if (sells_what_comes_back() || (own_.sells_seed && refuses_strange_price())) return true;
-    if (own_.sells_seed && !own_.record && cents_at(p_.p_GT, 0) && refuses_free_seed()) return true;
-    if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
-    if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
-        return refuse(*this, p_.p_TR, "Seed is kept for a customer by a sales order, not by a layaway.");
-    const u32 marked = own_.typed_on[p_.p_FL] ? typed_status(*this) & ~status() : 0;
-    if (marked & si::f_layaway && !(own_.payment.terms_flags & TERMS_LAYAWAY))
-        return refuse(*this, p_.p_TR, "To put goods by, type LAYAWAY at Terms.");  // its goods would leave
-    const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
-    if (becomes_layaway && rllin(own_.record, si::payments))
-        return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
-    if (becomes_layaway && has_memos(*this))
-        return refuse(*this, p_.p_TR, "What was credited can't be put by any more");
-    const Record buyer = customer();
-    if (!own_.record && buyer && !user_passes_hold(buyer)) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
-    if (supply.refuses_certificate_without_number() || refuses_parts_alone() || supply.refuses_missing_goods() ||
-        (!own_.charge[0] && (supply.refuses_overspent_certificate() || supply.refuses_spent_certificate())))
-        return true;
-    show_totals(true);
-    if (refuses_without_account() || supply.refuses_rest_of_certificate() || supply.refuses_certificate_as_card())
-        return true;
-    if (refuses_mark_of_paid(*this, !cents_at(p_.p_TT, 1))) return true;
-    if (!own_.pos_mode && refuses_overpaid(*this, p_.p_GT, p_.p_CA, paid_by_others())) return true;
-    if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
-        cards.refuses_declined_card() || refuses_debt_beyond_limit())
-        return true;
-    if (!own_.record && lacks_link(p_.p_TO, 1))
-        return refuse(*this, p_.p_TO, "Invoice not found");  // it would be a sale
-    const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
-    if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
-        return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
-    if (const u16 line = gives_back() ? add_certificates_of(credited, cents_at(p_.p_GT, 0)) : u16(0)) {
-        show_totals(true);
-        return refuse(*this, p_.p_UP, goes_to_certificate, line);
-    }
-    if (gives_back() && refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0), paid_by_certificates())) {
-        go_to(pws, p_.p_TO);
-        return true;
-    }
-    if (refuses_less_than_credited(*this, cents_at(p_.p_GT, 0), paid_by_certificates())) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
-    if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
-    if (is_anothers_order(*this, p_.p_SO, si::order, open_orders()))
-        return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
-    if (own_.po_required && is_blank(text_of(p_.p_PO)))
-        return refuse(*this, p_.p_PO, "Customer requires purchase order");
-    const bool sells = !gives_back() && cents_at(p_.p_GT, 0) >= 0, is_sale = sells && !own_.sells_seed;
-    const bool is_new_sale = sells && !own_.record;
-    const DMA billed = rlget(nullptr, p_.p_SO, 0);
-    order_beside_.clear();
-    if (is_new_sale && !own_.sells_seed)
-        order_beside_ = told_of_order_beside(*this, sales_orders, billed, p_.p_IN, p_.p_DS, lines(), p_.p_SK);
-    else if (is_new_sale && !billed)
-        order_beside_ = told_of_seed_order();
-    // A quote is done with once some of it is billed
-    const DMA agreed = is_sale && !own_.record ? billed : 0;
-    const bool keeps_none = agreed && !keeps_rest(dbcur, agreed);
-    for (u16 line = 1; keeps_none && line <= lines(); ++line)
-        if (quantity_in(text_of(p_.p_QO, line)) > quantity_in(text_of(p_.p_ND, line)))
-            order_beside_ = ". What is still to come stands on no order";
-    const std::string unsent =
-        own_.record ? "" : unsent_order(dbcur, Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), rec::so::file)));
-    if ((unsent.empty() || user_agrees(("?" + unsent + " - file anyway").c_str())) &&
-        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken))
-        return false;
-    pws->G_control |= GC_STAY;
-    return true;
-}
-
-bool Invoice::is_overtaken() const
-{
-    return refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken);
-}
-
-// Of a layaway nothing but its deposit stands in the books, and that stays there.
-bool Invoice::period_allows_filing()
-{
-    if (!hands_over()) return Posted::period_allows_filing();
-    return document::period_allows(dttos(text_of(p_.p_DT)), "Document date", "file");
-}
-
-const char* Invoice::says_nothing() const
-{
-    for (u16 line = 1; own_.pos_mode && line <= lines(); ++line) {
-        const bool takes_back = on_screen(p_.p_MARK) && !is_blank(text_of(p_.p_MARK, line));  // the line for a group
-        if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)) &&
-            !takes_back)
-            return "A line costs something and says nothing";  // an amount that was meant for what the customer gives
-    }
-    return says_nothing_of(cents_at(p_.p_GT, 0), "Invoice total is zero");
-}
-
-bool Invoice::objects(Fate fate)
-{
-    if (own_.sells_seed && seed::misses_seed(*this, fate, {seed_on(own_.record, seed_sold)})) return true;
-    const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
-    const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
-    if (fate == Fate::unvoided) {  // its goods leave again
-        if (refuses_to_ship_twice()) return true;
-        if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
-            return true;
-        if (!user_spends_again({}, goods_sold(own_.record))) return true;
-        lacks_knowingly_ =
-            supply.user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
-        return !lacks_knowingly_;
-    }
-    if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
-        !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
-        return true;
-    if (has_effect() && !user_spends_again(goods_sold(own_.record), {})) return true;
-    if (has_effect() && !user_goes_without(goods_sold(own_.record))) return true;
-    if (is_paid && !user_changes_paid()) return true;
-    return !is_void() && refuses_to_leave_memos(*this);
-}
+// ---- What changes along
 
 void Invoice::touches(Touched& t) const
 {
@@ -268,6 +83,12 @@ bool Invoice::take_back(Fate fate)
 }
 
 // ---- Posting
+
+Placing Invoice::placing() const
+{
+    const GL owed = account_at(p_.p_TN, 0);
+    return Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
+}
 
 void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
 {

@@ -355,7 +355,7 @@ void Till::end_sale()
 // The next scan puts that away while he still counts.
 std::string Invoice::told_as_filed() const
 {
-    return (own_.change ? ". " + change_due(own_.change) : "") + order_beside_;
+    return (own_.change ? ". " + change_due(own_.change) : "") + told_of_rest_;
 }
 
 }  // namespace bloominvoice
