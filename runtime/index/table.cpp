@@ -139,6 +139,14 @@ constexpr Entries without_text(i32 field)
     return {record, [](const Source& from, i32 slot) { return !texts(from, slot); }, field};
 }
 
+// The bill for seed that a receiver has brought: few of a lot's bills are that, and each of them counts.
+bool bills_received(const Source& from, i32 relation)
+{
+    const uchar* letter = image::text(from.image, rec::seed_pi::line_flags, from.line);
+    while (*letter && *letter != 255 && *letter != 'G') ++letter;
+    return *letter == 'G' && has_line_link(from, relation);
+}
+
 // Bags and chemicals stand in no lot.
 bool lacks_lot(const Source& from, i32 relation)
 {
@@ -490,6 +498,8 @@ constexpr Index table[] = {
           {line_link(rec::seed_pi::variety), line_number}),
     index(rec::seed_pi::file, 5, &GBL::piix5, in_seed, each_link(rec::seed_pi::variety),
           {line_link(rec::seed_pi::lot), line_link(rec::seed_pi::variety), line_number}),
+    index(rec::seed_pi::file, 6, &GBL::piix6, in_seed, {links, bills_received, rec::seed_pi::variety},
+          {line_link(rec::seed_pi::variety), line_link(rec::seed_pi::lot)}),
     index(rec::seed_gj::file, 2, &GBL::gjix2, in_seed, each_link(rec::seed_gj::variety),
           {line_link(rec::seed_gj::variety), line_number}),
     index(rec::seed_gj::file, 3, &GBL::gjix3, in_seed, each_link(rec::seed_gj::variety),

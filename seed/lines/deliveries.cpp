@@ -273,10 +273,25 @@ std::string Delivery::numbers(u16 dbcur) const
 
 // ---- What is on file
 
+// Its receivers, and their bills: among years of others both are few.
+static std::set<DMA> received(u16 dbcur, DMA stock)
+{
+    std::set<DMA> documents;
+    const auto add = [&](auto&& all) {
+        for (const DMA one : all) documents.insert(one);
+    };
+    const Record lot(rcredf(dbcur, stock, rec::lot::file));
+    for (const DMA name : names_of(dbcur, lot ? rlget(lot, rec::lot::variety, 1) : stock)) {
+        add(Walk(dbcur, gbl->piix6[dbcur], name, lot ? stock : 0));
+        lot ? add(Walk(dbcur, gbl->procix7[dbcur], name, stock)) : add(Walk(dbcur, gbl->procix8[dbcur], name));
+    }
+    return documents;
+}
+
 Deliveries::Deliveries(u16 dbcur, DMA stock, DMA without) : dbcur_(dbcur), stock_(stock)
 {
     constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
-    for (const DMA address : history_of(dbcur, stock)) {
+    for (const DMA address : received(dbcur, stock)) {
         const Record document(address == without ? nullptr : rcred(dbcur, address));
         if (!document) continue;
         if (document->MMD_RCD->RCD_fl != ps::file)
