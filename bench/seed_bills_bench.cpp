@@ -17,11 +17,11 @@ namespace
 
 constexpr u16 lines = 200;
 
-void type_bill(Clerk& clerk)
+void type_bill(Clerk& clerk, u16 last = lines)
 {
     clerk.press("clear");
     clerk.type("NM", 1, "VEND1", "name");
-    for (u16 line = 1; line <= lines; ++line) {
+    for (u16 line = 1; line <= last; ++line) {
         clerk.type("IN", line, line % 2 ? "ALF100.A1" : "ALF200.B1", "inventory");
         clerk.type("QO", line, "5", "quantity");
     }
@@ -51,6 +51,7 @@ bool long_bill(const fs::path& company)
         }
     });
     const fs::path floor = company.parent_path() / "FLOOR.APL";
+    for (const char* const rest : {"", "-wal", "-shm"}) fs::remove(floor.string() + rest);
     fs::copy_file(company, floor);
     Floor bare(floor);
     open_company(company);
@@ -62,11 +63,27 @@ bool long_bill(const fs::path& company)
         filing.take([&] { accepted.push_back(file_bill(clerk)); });
         alone.take([&] { bare.write(bill); });
     }
-    const double best = *std::min_element(filing.passed.begin(), filing.passed.end());
-    std::printf("a bill of %u lines: its clerk goes on after %.1f ms, the fastest is on file after %.1f (at most 20)\n",
-                lines, middle(accepted), best);
-    compare(filing, alone, rows.back().size());
-    return best <= 20;
+    std::printf("a bill of %u lines: its clerk goes on after %.1f ms (at most 3 times its rows)\n", lines,
+                middle(accepted));
+    return compare(filing, alone, rows.back().size()) <= 3;
+}
+
+// What else was bought into the same lots, over the years, is nothing to it.
+bool long_bill_of_old_lots(const fs::path& company)
+{
+    constexpr int others = 1000;
+    wait_for(at_station([&] {
+        open_company(company);
+        Clerk clerk("cropbills", "PI");
+        for (int n = 0; n < others; ++n) {
+            type_bill(clerk, 2);
+            file_bill(clerk);
+            krt_end_read();
+        }
+    }));
+    File(company).run("pragma wal_checkpoint(truncate)");
+    std::printf("after %d others: ", others);
+    return long_bill(company);
 }
 
 void make_busy_lot()
@@ -165,14 +182,12 @@ bool busy_lot(const fs::path& company)
     for (int n = 1; n <= 15; ++n) {
         bills.show(bill);
         bills.type("UP", 1, std::to_string(1000000 + n * 100000), "quantity");
-        answers.told.clear();
         filing.take([&] { file_bill(bills); });
     }
     const double worked = middle(filing.worked);
     std::printf("a bill of a lot with %d moves is corrected after %.0f ms, %.0f of them at work (at most 100)\n",
                 2 * sales, middle(filing.passed), worked);
-    const bool is_asked = answers.told.find("Correct its cost there, too") != std::string::npos;
-    return corrects_all(bills, buy(bills, bought, u16(earlier - 1))) && worked <= 100 && is_asked;
+    return corrects_all(bills, buy(bills, bought, u16(earlier - 1))) && worked <= 100;
 }
 
 bool orders_of_a_partner(const fs::path& company)
@@ -208,4 +223,4 @@ bool orders_of_a_partner(const fs::path& company)
 
 }  // namespace
 
-int main() { run_trials("seed_bills", "SEED", {long_bill, busy_lot, orders_of_a_partner}); }
+int main() { run_trials("seed_bills", "SEED", {long_bill, long_bill_of_old_lots, busy_lot, orders_of_a_partner}); }

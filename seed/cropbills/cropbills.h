@@ -60,6 +60,7 @@ using document::Fate, document::Filed, document::Touched;
 namespace pi = rec::seed_pi;
 constexpr u16 most_lines = 1000;
 constexpr u32 f_free = 0x80000000;
+constexpr u32 moves_nothing = seed::receives_nothing | seed::f_not_here;  // the seed comes later, or is there
 // Where in a lot's cost a line stands: the first of these letters that is there. Without one it is the price of the seed.
 constexpr u32 elements[] = {0x400, 0x800, 0x1000, 0x2000, 0x4000, 0x20000, 0x40000, 0x2000000, 0x8000000, 0x20000000};
 constexpr u32 f_elements = std::accumulate(std::begin(elements), std::end(elements), u32(0), std::bit_or<>());
@@ -164,25 +165,15 @@ private:
     UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);
-    bool repeats_stock();
-    bool mark_received(u16 line, bool on);  // false: it was so
-    bool is_received(u16 line) const;
-    bool is_received_now(u16 line) const;  // the bill on file doesn't say so
-    i64 came_on(u16 line) const;
-    bool lacks_what_came() const;                                        // others were quicker; told so
+    u32 flags_of(u16 line) const;                                        // its own, and those of the bill
     MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
     u16 line_before(u16 line) const;
     bool had_seed(u16 line) const;
     DMA stock_on(u16 line) const;  // which loads may have brought; 0: none
-    // All that came of it, and its bills, also what stands on this one above that line.
-    seed::Deliveries deliveries(DMA stock, u16 line) const;
-    seed::Billed billed_on(u16 line, seed::Deliveries& all) const;
-    seed::Billed billed_on(u16 line) const;  // of received seed
-    void enter_receivers();
-    void name_receivers(u16 line, const std::set<std::string>& numbers);
     void show_variance(u16 line);
-    i64 variance_of(u16 line) const;                    // in cents
-    i64 beside_standard(u16 line, i64 variance) const;  // of seed that had come
+    void show_variance(u16 line, const seed::Billed& received);
+    i64 variance_of(u16 line, const seed::Billed& received) const;                    // in cents
+    i64 beside_standard(u16 line, i64 variance, const seed::Billed& received) const;  // of seed that had come
     i64 commission_on(u16 line, MMD* variety) const;
     void offer_commission(u16 line, MMD* variety);
     void show_commission(u16 line, i64 cents);
@@ -221,37 +212,71 @@ private:
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_freight(MMD* before, MMD* now);
     bool draw_anew(MMD* before, MMD* now);
-    bool lacks_lot();
-    bool has_others_order();
-    bool refuses_orders_drawn_on();
     std::string told_of_order() const;
     std::string order_beside_;  // that has the same seed open, as it is told
-    void part_rest(u16 line, i64 missing);
-    i64 missing_on(u16 line) const;              // of what is billed and has come by receivers
-    bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
-    void ask_about_credits();
-    void ask_about_freight();
-    bool has_strange_price();
-    UnitPrice expected_cost(u16 line, const Seed& seed, bool& has_come) const;
+
+    // Before it is filed, in this order
+    bool lacks_vendor();
+    bool has_wrong_line();
+    bool lacks_lot();
+    bool has_others_order();
+    bool leaves_payer();
+    bool lacks_total_account();
+    bool is_cash_by_mistake();
+    bool refuses_orders_drawn_on();
+    bool is_billed_twice();
+    bool ask_about_credits();
+    bool credits_what_never_came();
+    bool has_strange_seed();
+    bool tell_what_came();
+    bool pays_growers_again();
+    bool ask_about_orders();
+
+    // Seed that this bill brings into a lot, on lines that are counted alike: what the lot has seen is the same for all.
+    struct Coming {
+        Seed seed;
+        Measure in;
+        Quantity quantity = 0;
+        std::vector<u16> lines = {};
+    };
+    std::vector<Coming> coming() const;
+    UnitPrice expected_cost(const Coming& its, bool has_come) const;
+    bool is_freight(u16 line, const Seed& seed, UnitPrice cost, bool has_come);
+
+    // Seed that receivers have brought, with what the lines of this bill take back of its cost: each lot is read once.
+    struct Received {
+        const SeedBill* bill;
+        std::map<DMA, seed::Deliveries> lots = {};
+        seed::BilledLines lines = {};
+
+        seed::Deliveries& of(DMA stock);
+        void add(u16 line, const seed::BilledLines& filed);
+    };
+    Received received(DMA stock = 0) const;  // 0: of all lots
+    bool mark_received(u16 line, bool on);   // false: it was so
+    bool is_received(u16 line) const;
+    bool is_received_now(u16 line) const;  // the bill on file doesn't say so
+    void enter_receivers();
+    void name_receivers(u16 line, const std::set<std::string>& numbers);
     std::string brought_by_others(std::span<const seed::Load> loads) const;
     bool is_surely_for(u16 line, std::span<const seed::Load> loads) const;
     bool is_for(u16 line, std::span<const seed::Load> loads, const std::string& receivers);
-    i64 name_what_came(u16 line, i64 missing);
+    i64 name_what_came(u16 line, i64 missing, const seed::Deliveries& lot);
+    bool comes_later(u16 line, i64 missing) const;
+    void part_rest(u16 line, i64 missing);
     void leave_order_of_truck(u16 line);
-    void leave_order_received(u16 line);
-    void tell_what_came();
-    bool tells_what_never_came();     // false: he is to part a line
-    bool pays_growers_again() const;  // and the clerk thought better of it
+    void leave_order_received(u16 line, const seed::Delivery& its);
+    i64 came_now(const Received& all) const;
+    bool lacks_what_came() const;  // others were quicker; told so
+
     seed::Came brought_along(MMD* bill, const std::vector<SeedMove>& lines, const Seed& seed) const;
-    seed::Came received_of(const Seed& seed) const;  // for which this is the bill
-    seed::Came carried_as_filed(MMD* filed, const std::vector<SeedMove>& before,
-                                const SeedMove& now, u16 line) const;
-    std::vector<SeedMove> moves_typed(MMD* bill) const;
+    seed::Came carried_as_filed(MMD* filed, const std::vector<SeedMove>& before, const SeedMove& now, u16 line) const;
+    std::vector<SeedMove> moves_typed(MMD* bill, seed::BilledLines& received) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
-    void remember_freight(MMD* bill, const std::vector<SeedMove>& now) const;
-    bool move_seed();
+    void remember_freight(MMD* bill, const std::vector<SeedMove>& now, const seed::BilledLines& billed) const;
+    bool move_seed(seed::BilledLines& received);
     bool keep_history(MMD* bill, bool stands) const;
-    bool post();
+    bool post(seed::BilledLines& received);
 
     Record before_;         // as it was filed last
     bool is_back_ = false;  // no longer void

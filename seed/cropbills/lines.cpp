@@ -95,7 +95,7 @@ void SeedBill::show_tax(u16 line)
 
 // ---- Accounts
 
-bool SeedBill::is_free(u16 line) const { return (typed_status(*this) | btflag(text_of(p_.p_LC, line))) & f_free; }
+bool SeedBill::is_free(u16 line) const { return flags_of(line) & f_free; }
 
 // Words are an expense: what stands on the account of the stock, is there. So is seed that costs its lot nothing: who sells it
 // takes no cost from there.
@@ -160,18 +160,6 @@ i64 SeedBill::in_stock(u16 line) const
     return converted(seed::linked_seed(p_.p_IN, line), counted(line), quantity_measure(line), {}).value_or(0);
 }
 
-bool SeedBill::mark_received(u16 line, bool on)
-{
-    constexpr u32 marks = seed::f_not_here | seed::f_received;
-    const u32 flags = btflag(text_of(p_.p_LC, line));
-    const u32 now = on ? flags | marks : flags & seed::f_received ? flags & ~marks : flags;
-    if (now != flags) set_line(p_.p_LC, line, flagtb(now));
-    if (!on) set_line(p_.p_RV, line, "");
-    return now != flags;
-}
-
-bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
-
 // Which one it is as it was filed last; typed anew in place of one of the same seed, it is that. 0: it is new.
 u16 SeedBill::line_before(u16 line) const
 {
@@ -187,91 +175,24 @@ bool SeedBill::had_seed(u16 line) const
     return own && rlget(filed_last(), pi::variety, own);
 }
 
-bool SeedBill::is_received_now(u16 line) const
-{
-    const u16 own = line_before(line);
-    return is_received(line) && !(own && seed::flags_on(filed_last(), own) & seed::f_received);
-}
-
 DMA SeedBill::stock_on(u16 line) const { return seed::stock_of(dbcur, seed::linked_seed(p_.p_IN, line)); }
 
-seed::Deliveries SeedBill::deliveries(DMA stock, u16 line) const
-{
-    seed::Deliveries all(dbcur, stock, own_.address);
-    for (u16 at = 1; at < line; ++at)
-        if (is_received(at) && stock_on(at) == stock) billed_on(at, all);
-    return all;
-}
-
-// Once its receivers are void it is still for what it was when it was filed.
-seed::Billed SeedBill::billed_on(u16 line, seed::Deliveries& all) const
-{
-    MMD* const filed = filed_last();
-    const u16 own = line_before(line);
-    const seed::Billed before = own && rlget(filed, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line)
-                                    ? seed::billed_on(dbcur, filed, own)
-                                    : seed::Billed();
-    seed::Billed its{.bill = own_.address,
-                     .vendor = rlget(nullptr, p_.p_NM, 0),
-                     .receivers = seed::receivers_on(dbcur, text_in(nullptr, p_.p_RV, line)),
-                     .quantity = in_stock(line)};
-    if (std::ranges::includes(its.receivers, before.receivers)) its.names = before.names;  // else it was for others
-    its.for_others = !before.loads.empty() && before.quantity == its.quantity
-                         ? before.for_others
-                         : seed::for_others(dbcur, all.of(its), its);
-    all.take_back(its);
-    return its;
-}
-
-seed::Billed SeedBill::billed_on(u16 line) const
-{
-    if (!is_received(line)) return {};
-    seed::Deliveries all = deliveries(stock_on(line), line);
-    return billed_on(line, all);
-}
-
-void SeedBill::name_receivers(u16 line, const std::set<std::string>& numbers)
-{
-    std::string all = text_in(nullptr, p_.p_RV, line);
-    for (const std::string& one : numbers)
-        if ((" " + all + ",").find(" " + one + ",") == all.npos) all += (all.empty() ? "" : ", ") + one;
-    set_line(p_.p_RV, line, all.c_str());
-}
-
-// Typed, or chosen among those that have no bill. Without one the seed comes with this bill.
-void SeedBill::enter_receivers()
-{
-    const u16 line = pws->G_fldlin;
-    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    take_star(pws);
-    std::string typed(ctext(ucl(pws->G_kout)).line());
-    if (typed.ends_with('*')) {
-        PickList list(pws, {{"Receiver", COL_ID, 90}, {"Date", COL_DATE, 70}, {"No bill yet", COL_TEXT, 110}}, 24);
-        for (const seed::Load& load : deliveries(stock_on(line), u16(lines() + 1)).unbilled(rlget(nullptr, p_.p_NM, 0)))
-            list.add(load.receiver, {text_in(Record(rcred(dbcur, load.receiver)), 1).c_str(),
-                                     short_date(load.when.day).c_str(), quantity_text(load.quantity).c_str()});
-        const DMA chosen = list.empty() ? DMA(0) : list.choice();
-        if (list.empty()) message(MSGF_TIMED, "All that came into this lot has a bill");
-        typed = chosen ? text_in(Record(rcred(dbcur, chosen)), 1) : "";
-    }
-    if (!typed.empty() && seed::receivers_on(dbcur, typed).empty()) message(MSGF_TIMED, "Receiver not found");
-    mark_received(line, !seed::receivers_on(dbcur, typed).empty());
-    set_line(p_.p_RV, line, typed.c_str());
-    show_variance(line);
-    show_total();
-}
-
-i64 SeedBill::came_on(u16 line) const { return is_received_now(line) && in_stock(line) > 0 ? billed_on(line).came : 0; }
+u32 SeedBill::flags_of(u16 line) const { return typed_status(*this) | btflag(text_of(p_.p_LC, line)); }
 
 // As freight is: the seed is in stock, at its cost, and this isn't its price.
 bool SeedBill::is_money_alone(u16 line) const
 {
-    const u32 flags = typed_status(*this) | btflag(text_of(p_.p_LC, line));
+    const u32 flags = flags_of(line);
     return flags & seed::f_not_here && flags & f_elements && !(flags & seed::f_received);
 }
 
-// Also what it had cost when it came: its lot isn't charged with that a second time.
 void SeedBill::show_variance(u16 line)
+{
+    show_variance(line, is_received(line) ? received(stock_on(line)).lines[line] : seed::Billed());
+}
+
+// Also what it had cost when it came: its lot isn't charged with that a second time.
+void SeedBill::show_variance(u16 line, const seed::Billed& received)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
     const bool has_standard = seed.variety && !is_empty(p_.p_UP, line) && !is_money_alone(line);
@@ -282,7 +203,6 @@ void SeedBill::show_variance(u16 line)
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
     const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);
-    const seed::Billed received = billed_on(line);
     const i64 came_at = received.cents();
     const i64 variance = (cost ? price - cost : 0) + (came_at ? price_of_one(came_at, counted(line)) : UnitPrice());
     set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
@@ -293,22 +213,22 @@ void SeedBill::show_variance(u16 line)
 }
 
 // As often as it is filed it stays the same, whatever rounding has made of it on the screen.
-i64 SeedBill::variance_of(u16 line) const
+i64 SeedBill::variance_of(u16 line, const seed::Billed& received) const
 {
     const UnitPrice each(s8btd(text_of(p_.p_SC, line)));
     if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
     const Quantity quantity = counted(line);
     const u16 own = before_ ? line_before(line) : u16(0);
     const i64 filed = own ? posted_amount({before_, own_.entry}, pi::variance_entry, own) : 0;
-    for (const i64 cents : {filed, billed_on(line).cents()})
+    for (const i64 cents : {filed, received.cents()})
         if (cents && price_of_one(cents, quantity) == each) return cents;
     return price_of_all(each, quantity);
 }
 
 // What received seed had cost stands where its receiver has put that: what it costs beside the standard doesn't.
-i64 SeedBill::beside_standard(u16 line, i64 variance) const
+i64 SeedBill::beside_standard(u16 line, i64 variance, const seed::Billed& received) const
 {
-    const i64 came_at = standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)) ? billed_on(line).cents() : 0;
+    const i64 came_at = standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)) ? received.cents() : 0;
     return came_at ? variance - came_at : 0;
 }
 

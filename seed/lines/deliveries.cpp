@@ -79,18 +79,23 @@ static std::map<When, Billed::Part> loads_on(MMD* bill, u16 line)
     return loads;
 }
 
-Billed billed_on(u16 dbcur, MMD* bill, u16 line)
+BilledLines billed_on(u16 dbcur, MMD* bill)
 {
-    if (!bill || !(flags_on(bill, line) & f_received) || waits(bill, line)) return {};
-    const Record entry = entry_of(dbcur, bill);
-    Billed its{.bill = bill->MMD_RCD->RCD_mlDMA,
+    BilledLines lines;
+    const Record entry = bill ? entry_of(dbcur, bill) : Record();
+    for (const SeedMove& move : bill ? seed_on(bill, seed_bought) : std::vector<SeedMove>()) {
+        const u16 line = move.of.line;
+        if (!(flags_on(bill, line) & f_received) || waits(bill, line)) continue;
+        Billed& its = lines[line];
+        its = {.bill = bill->MMD_RCD->RCD_mlDMA,
                .vendor = entry ? rlget(entry, rec::tj::name, 1) : 0,
                .receivers = receivers_on(dbcur, text_in(bill, pi::receivers, line)),
-               .quantity = stocked(seed_on(bill, seed_bought)[line - 1u]),
+               .quantity = stocked(move),
                .for_others = s8btd(fdget(bill, pi::for_others, line)),
                .loads = loads_on(bill, line)};
-    for (const auto& [load, part] : its.loads) its.names.insert(load);
-    return its;
+        for (const auto& [load, part] : its.loads) its.names.insert(load);
+    }
+    return lines;
 }
 
 void remember(MMD* bill, u16 line, const Billed& its)
@@ -381,11 +386,9 @@ void Deliveries::add_loads(MMD* process)
 void Deliveries::add_bill(MMD* bill)
 {
     if (fixget<u16>(bill, pi::status) & pi::f_void) return;
-    for (const SeedMove& line : seed_on(bill, seed_bought)) {
-        if (stock_of(dbcur_, line.seed) != stock_) continue;
-        Billed its = billed_on(dbcur_, bill, line.of.line);
-        if (its.bill) join(seed::keys_of(its)).bills.push_back(std::move(its));
-    }
+    for (auto& [line, its] : billed_on(dbcur_, bill))
+        if (stock_of(dbcur_, {rlget(bill, pi::variety, line), rlget(bill, pi::lot, line)}) == stock_)
+            join(seed::keys_of(its)).bills.push_back(std::move(its));
 }
 
 // ---- What is typed
@@ -428,6 +431,8 @@ void Deliveries::take_back(Billed& its)
     if (last) last->cents += cents;
     if (!its.against.gl)
         for (const Load& load : all.loads) its.against = load.against;
+    // Nobody waits for what is only weighed otherwise, nor for what is others' on the contract.
+    its.missing = all.loads.empty() ? its.quantity : std::min(all.missing(), its.quantity);
     all.bills.back() = its;
 }
 
@@ -558,8 +563,8 @@ std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const s
     const Missing missing = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
     if (missing.in_place_of.empty()) return {};
     if (is_rest(missing.in_place_of) && quantity - missing.quantity > missing.quantity / 10) return {};
-    const std::string text = "Is this the seed of " + named(missing.bills) +
-                             " that was missing?\rAfter No another bill comes for it";
+    const std::string text =
+        "Is this the seed of " + named(missing.bills) + " that was missing?\rAfter No another bill comes for it";
     return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing.in_place_of) : std::nullopt;
 }
 

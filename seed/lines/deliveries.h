@@ -32,13 +32,14 @@ struct Billed {  // by a line of a bill, for all the receivers together that it 
     };
     std::map<When, Part> loads = {};  // of each, and what it has taken back of what that had cost when it came
     GL against = {};
-    i64 came = 0;  // of its quantity
+    i64 came = 0, missing = 0;  // of its quantity
 
     i64 cents() const;
     bool is_for(const Load& load) const;
 };
 
-Billed billed_on(u16 dbcur, MMD* bill, u16 line);  // as it is filed; of no bill: it isn't for received seed
+using BilledLines = std::map<u16, Billed>;    // of a bill, those for received seed
+BilledLines billed_on(u16 dbcur, MMD* bill);  // as they are filed
 void remember(MMD* bill, u16 line, const Billed& its);
 
 struct Delivery {  // what belongs together, since bills name it. So does all that comes on a grower contract.
@@ -73,6 +74,7 @@ class Deliveries
 {
 public:
     Deliveries(u16 dbcur, DMA stock, DMA without = 0);  // a document that is typed anew
+    Deliveries(const Deliveries&) = delete;
     std::list<Delivery> all;
 
     void take_back(Billed& its);              // a line that is typed; it is there from then on
