@@ -1,5 +1,6 @@
 // What has passed between the firm and a name, line by line.
 #include "history.h"
+#include "links.h"
 #include "layouts.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
@@ -283,8 +284,7 @@ bool is_on_cards(u16 dbcur, u16 file, std::initializer_list<u16> relations, DMA 
         const Record card(rcred(dbcur, at));
         if (!card || rlget(card, own_name, 1) == named) continue;
         for (const u16 relation : relations)
-            for (u16 line = 1; line <= rllin(card, relation); ++line)
-                if (rlget(card, relation, line) == named) return true;
+            if (names(card, relation, named)) return true;
     }
     return false;
 }
@@ -296,12 +296,14 @@ bool is_needed_by_others(u16 dbcur, DMA name)
     if (is_on_cards(dbcur, ar::file, {ar::ship_to, ar::salesman}, name) ||
         is_on_cards(dbcur, ap::file, {ap::ship_to, ap::remit_to}, name))
         return true;
-    constexpr u16 state = 1;
-    const u16 ship_to = document_slots(dbcur, so::file).ship_to;
-    for (Walk orders(dbcur, gbl->soix2[dbcur]); const DMA at : orders)
-        if (!(orders.column<u16>(state) & (so::f_void | so::f_closed)) &&
-            rlget(Record(rcred(dbcur, at)), ship_to, 1) == name)
-            return true;
+    const auto is_shipped_there = [dbcur, name](DMA at) {
+        const Record order(rcred(dbcur, at));
+        return order && rlget(order, document_slots(dbcur, order->MMD_RCD->RCD_fl).ship_to, 1) == name &&
+               !(document_status(dbcur, order) & (so::f_void | so::f_closed));
+    };
+    for (MMD* const index : {gbl->soix1[dbcur], gbl->poix1[dbcur]})
+        for (Walk orders(dbcur, index); const DMA at : orders)
+            if (is_shipped_there(at)) return true;
     return false;
 }
 

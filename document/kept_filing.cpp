@@ -717,6 +717,7 @@ void file(Kept& m)
                            opener_waits(m.pws);
         is_on_file = !in_background || waits;
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
+            if (!m.pws->G_hlpmsgMMD) message(MSGF_TIMED | MSGF_LOG, document_unwritten);  // nobody has said why
             if (!was_filed_meanwhile(m)) set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
             return forget_next_record(m.pws);

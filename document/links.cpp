@@ -17,6 +17,13 @@ std::string linked_name(u16 dbcur, MMD* record, u16 relation)
     return name ? text_in(name, rec::name::full_name) : "";
 }
 
+bool names(MMD* record, u16 relation, DMA link)
+{
+    for (u16 line = record && link ? rllin(record, relation) : u16(0); line; --line)
+        if (rlget(record, relation, line) == link) return true;
+    return false;
+}
+
 bool is_held_elsewhere()
 {
     if (!krt_locked_by()[0]) return false;

@@ -9,6 +9,7 @@ namespace document
 
 Record linked(u16 dbcur, MMD* record, u16 relation, u16 line = 1);  // empty when there is none, or it is gone
 std::string linked_name(u16 dbcur, MMD* record, u16 relation);      // of whom it is about, in full; or nothing
+bool names(MMD* record, u16 relation, DMA link);                    // on any line
 
 // Why the record that was just to be locked isn't there: another user has it, and is named. False: it is gone.
 bool is_held_elsewhere();

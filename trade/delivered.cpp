@@ -21,13 +21,6 @@ constexpr u16 named_by_lines[] = {so::item, so::serial, so::lot, so::location, s
 constexpr u16 kept(int of_order) { return u16(si::as_ordered + of_order); }
 constexpr u16 kept_item = kept(so::item), kept_grower = kept(so::nursery);
 
-bool has(MMD* record, u16 relation, DMA item)
-{
-    for (u16 line = 1; item && line <= rllin(record, relation); ++line)
-        if (rlget(record, relation, line) == item) return true;
-    return false;
-}
-
 void keep_line(MMD* invoice, u16 at, MMD* order, u16 line, DMA grower)
 {
     for (const int field : said_of_lines) fdput(invoice, kept(field), at, text_in(order, field, line).c_str());
@@ -80,7 +73,7 @@ void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order)
     u16 at = before;
     for (u16 line = 1; line <= lines; ++line) {
         const DMA item = rlget(order, so::item, line);
-        if (!before || (has(invoice, si::item, item) && !known.contains(item)))
+        if (!before || (names(invoice, si::item, item) && !known.contains(item)))
             keep_line(invoice, ++at, order, line, growers[line - 1u]);
     }
     if (before) return;

@@ -491,15 +491,10 @@ static bool has_line_without_words(MMD* document, const DocumentSlots& at)
 static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& words)
 {
     const DocumentSlots& at = document_slots(dbcur, document->MMD_RCD->RCD_fl);
-    const auto names = [&](DMA link) {
-        for (u16 line = 1, last = link ? rllin(document, at.item) : u16(0); line <= last; ++line)
-            if (rlget(document, at.item, line) == link) return true;
-        return false;
-    };
     if (!item) return words.empty() ? has_line_without_words(document, at) : is_worded_so(document, at, words);
-    if (names(item)) return true;
+    if (names(document, at.item, item)) return true;
     const Record goods(rcredf(dbcur, item, rec::inv::file));
-    return goods && names(leader_of(dbcur, goods));
+    return goods && names(document, at.item, leader_of(dbcur, goods));
 }
 
 std::string told_of_order_beside(const Kept& m, const OrderKind& kind, DMA billed, u16 item, u16 words, u16 lines,

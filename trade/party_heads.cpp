@@ -125,11 +125,7 @@ void leave_places(const Kept& m, u16 ship_to, MMD* now)
 {
     const Record former = partner_of(m.dbcur, m.block.agreed_with, rec::name::customer);
     const DMA place = on_screen(ship_to) ? rlget(nullptr, ship_to, 0) : 0;
-    const auto has_place = [place](MMD* customer) {
-        for (u16 n = 1; customer && n <= rllin(customer, rec::ar::ship_to); ++n)
-            if (rlget(customer, rec::ar::ship_to, n) == place) return true;
-        return false;
-    };
+    const auto has_place = [place](MMD* customer) { return names(customer, rec::ar::ship_to, place); };
     if (!place || !has_place(former) || has_place(now)) return;
     const PartyHead usual = head_name(m.dbcur, ship_to, now ? static_cast<MMD*>(former) : nullptr, rec::ar::ship_to);
     set_link(ship_to, 0, usual.text.c_str(), usual.link);  // which gives way to the next one's

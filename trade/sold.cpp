@@ -1,6 +1,7 @@
 // Goods on the lines of sales invoices.
 #include "sold.h"
 #include "billed.h"
+#include "on_file.h"
 #include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -74,13 +75,20 @@ std::vector<Goods> goods_sold(MMD* invoice)
 
 std::vector<Goods> goods_put_by(MMD* layaway) { return goods_sold(layaway, false); }
 
+bool is_put_by(u16 dbcur, DMA item)
+{
+    const Record layaways(ixopen(dbcur, gbl->sifile[dbcur], si::put_by));
+    for (Walk waiting(dbcur, layaways, item); const DMA at : waiting) return at != 0;
+    return false;
+}
+
 std::string put_by_for(u16 dbcur, DMA serial, DMA invoice)
 {
-    const Record machines(ixopen(dbcur, gbl->sifile[dbcur], si::put_by));
-    for (Walk waiting(dbcur, machines, serial); const DMA at : waiting) {
+    const Record part(rcredf(dbcur, serial, gbl->invauxfile[dbcur])),
+        layaways(ixopen(dbcur, gbl->sifile[dbcur], si::put_by));
+    for (Walk waiting(dbcur, layaways, part ? rlget(part, rec::aux::item, 1) : 0); const DMA at : waiting) {
         const Record layaway(at == invoice ? nullptr : rcredf(dbcur, at, gbl->sifile[dbcur]));
-        if (!layaway) continue;
-        const Record part(rcredf(dbcur, serial, gbl->invauxfile[dbcur]));
+        if (!layaway || !names(layaway, si::serial, serial)) continue;
         const Record name = name_of(dbcur, entry_of(dbcur, layaway));
         return text_in(part, rec::aux::number) + " is put by for " +
                (name ? text_in(name, rec::name::id) : "somebody") + " on invoice " + text_in(layaway, si::number);
@@ -198,7 +206,7 @@ bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
     return std::all_of(changes.begin(), changes.end(), [](const auto& change) {
         DMA item = change.first;
         i64 quantity = change.second;
-        return !quantity ||
+        return !quantity || !krt_is_on_file(get_thread_dbcur(), item) ||
                invmod(0, &item, nullptr, nullptr, nullptr, nullptr, nullptr, &quantity, nullptr, nullptr, nullptr, 0);
     });
 }

@@ -34,6 +34,7 @@ std::vector<Goods> goods_sold(MMD* invoice);
 std::vector<Goods> goods_put_by(MMD* layaway);  // as they will leave
 // For whom a machine waits on another invoice than this one, in words; empty: for nobody.
 std::string put_by_for(u16 dbcur, DMA serial, DMA invoice = 0);
+bool is_put_by(u16 dbcur, DMA item);  // on any layaway
 
 // What a payment by card writes among the lines. It is no part of what was sold.
 constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Void $",

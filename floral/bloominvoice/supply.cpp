@@ -79,14 +79,10 @@ bool Supply::refuses_missing_goods()
 bool Supply::user_takes_put_by() const
 {
     const u16 serials = u16(p_.p_IN + 1);
-    const auto is_filed = [this](DMA serial) {
-        for (u16 n = 1; own_.record && n <= rllin(own_.record, rec::item_si::serial); ++n)
-            if (rlget(own_.record, rec::item_si::serial, n) == serial) return true;
-        return false;
-    };
     for (u16 line = 1; !own_.sells_seed && !m_.gives_back() && line <= rllin(nullptr, serials); ++line) {
         const DMA serial = rlget(nullptr, serials, line);
-        const std::string waits = serial && !is_filed(serial) ? put_by_for(m_.dbcur, serial, own_.address) : "";
+        const bool is_filed = names(own_.record, rec::item_si::serial, serial);
+        const std::string waits = serial && !is_filed ? put_by_for(m_.dbcur, serial, own_.address) : "";
         if (!waits.empty() && !user_agrees(("?Serial number " + waits + " - file anyway").c_str())) return false;
     }
     return true;

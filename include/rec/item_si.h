@@ -51,7 +51,7 @@ constexpr int status = -14, status_w = 2;  // and the bits of doc.h
 constexpr int f_flagged = 0x8;
 constexpr int f_backordered = 0x10;
 constexpr int f_layaway = 0x80;
-constexpr int put_by = 6;  // number of the index that finds layaways by the machines that wait for their money
+constexpr int put_by = 6;  // number of the index that finds layaways by the items that wait for their money
 constexpr int f_hold = 0x200;
 constexpr int order_date = -16, order_date_w = 2;  // day number
 constexpr int tax_rate = -18, tax_rate_w = 2;      // rate x 100,000; a stored 0 stays 0 when refiled

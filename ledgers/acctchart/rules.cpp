@@ -4,6 +4,7 @@
 #include "../../document/links.h"
 #include "../../document/named.h"
 #include "../../trade/owed_parts.h"
+#include "../../trade/sold.h"
 #include "plain_text.h"
 #include "postings.h"
 #include "rec/aux.h"
@@ -101,8 +102,10 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         if (is_in_stock(record)) return "Item is in stock. Can't delete.";
         if (is_on_cards(dbcur, rec::inv::file, {rec::inv::part}, address))
             return "Item is part of a kit. Can't delete.";
-        const bool lists_orders = !DatabaseIsSeedCompany();
-        return lists_orders && is_ordered(record) ? "Item is on open orders. Can't delete." : nullptr;
+        if (DatabaseIsSeedCompany()) return nullptr;
+        return is_ordered(record)                  ? "Item is on open orders. Can't delete."
+               : trade::is_put_by(dbcur, address) ? "Item is put by on a layaway. Can't delete."
+                                                   : nullptr;
     }
     if (record->MMD_RCD->RCD_fl == rec::aux::file)
         return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;

@@ -70,18 +70,13 @@ void Job::show_orders()
     namespace po = rec::item_po;
     namespace so = rec::item_so;
     MMD* const job = own_.record;
-    const auto names_job = [this](MMD* order) {
-        for (u16 line = 1; line <= rllin(order, po::line_job); ++line)
-            if (rlget(order, po::line_job, line) == own_.address) return true;
-        return false;
-    };
     Columns bought;
     for (const bool done : {false, true})  // what is still expected comes first
         for (u16 n = 1; n <= rllin(job, rj::purchase_orders); ++n) {
             const DMA address = rlget(job, rj::purchase_orders, n);
             const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
             const bool is_done = order && fixget<u16>(order, po::status) & (STATUS_VOID | STATUS_CLOSED);
-            if (!order || is_done != done || !names_job(order)) continue;
+            if (!order || is_done != done || !names(order, po::line_job, own_.address)) continue;
             bought.begin_row();
             bought.add(p_.p_PO, text_in(order, po::number) + "-" + linked_name(dbcur, order, po::vendor));
             bought.link(p_.p_PO, address);

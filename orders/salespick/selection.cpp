@@ -108,10 +108,7 @@ bool Selection::takes(MMD* order) const
     namespace so = rec::item_so;
     if (fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote | so::f_keep_open)) return false;
     if (own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman)) return false;
-    if (!own_.item) return true;
-    for (u16 line = 1; line <= rllin(order, so::item); ++line)
-        if (rlget(order, so::item, line) == own_.item) return true;
-    return false;
+    return !own_.item || names(order, so::item, own_.item);
 }
 
 void Selection::read_customer()

@@ -242,7 +242,7 @@ u64 po_answered(const Source& from, i32)
 
 u64 si_done(const Source& from, i32) { return (flags(from, rec::item_si::status) & 0x3) != 0; }
 
-// A machine that waits for a customer's money is still on its shelf.
+// What waits for a customer's money is still on its shelf.
 bool is_put_by(const Source& from, i32 relation)
 {
     const u16 status = flags(from, rec::item_si::status);
@@ -435,8 +435,8 @@ constexpr Index table[] = {
           {line_link(rec::item_po::vendor)}),
     index(rec::item_si::file, 4, &GBL::siix4, plain | in_seed | 1 << hay, with_text(rec::item_si::customer_po),
           {state_byte(si_done), text(20, rec::item_si::customer_po)}),
-    index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::serial},
-          {line_link(rec::item_si::serial)}),
+    index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::item},
+          {line_link(rec::item_si::item)}),
     index(rec::item_pi::file, 5, &GBL::piix5, plain, with_link(rec::item_pi::order), {link(rec::item_pi::order)}),
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),
     index(rec::inv::file, 2, &GBL::invix2, but_seed, with_text(rec::inv::category), {text(20, rec::inv::category)}),

@@ -64,7 +64,7 @@ constexpr u16 last_file = 36;
 // Journal entries in the order of their accounts. It has no rows: what is in the books stands in the ledger, by account
 // and day. So nothing is filed twice, and an account that gets another number takes its postings along.
 constexpr u32 ledger_by_account = 14 * 16 + 6;
-constexpr u32 layout_version = 14;  // raised whenever the table of indexes (add_since) or those of the ledger change
+constexpr u32 layout_version = 15;  // raised whenever the table of indexes (add_since) or those of the ledger change
 constexpr u32 first_with_stretches = 2;  // and with journal entries by profit centre
 // Of what a server holds. Each copy has indexes of its own: when only these change, the server need not know.
 constexpr u32 server_layout = 6;

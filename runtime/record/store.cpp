@@ -620,7 +620,7 @@ static int add_since(sqlite3* file, u16 edition, u32 layout)
                    {5, rec::tj::file, 5},      {5, rec::name::file, 5},
                    {7, rec::process::file, 4}, {8, rec::si::file, 4},
                    {9, rec::job::file, 3},     {9, rec::po::file, 6},
-                   {9, rec::lot::file, 3},     {10, rec::si::file, rec::item_si::put_by},
+                   {9, rec::lot::file, 3},     {15, rec::si::file, rec::item_si::put_by},
                    {12, rec::gj::file, 4},     {13, rec::process::file, 8},
                    {14, rec::si::file, 2},     {14, rec::si::file, 5}};  // the fifth was florists' second
     if (!layout) return rebuild(file, edition, 0, 0);
