@@ -49,6 +49,7 @@ private:
     }
     bool has_agreed_price() const;
     void split_cases();
+    void tell_cost_of_kit() const;
 
     const Desk& desk_;
     const sales_pmt& c_;
@@ -90,10 +91,22 @@ void Lines::split_cases()
     if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
 }
 
+// Its parts leave the shelf, and each of them costs what it costs.
+void Lines::tell_cost_of_kit() const
+{
+    const Record item = text_of(c_.p_KT, line_)[0] == KIT ? item_on(line_) : Record();
+    if (item && fixget<i64>(item, rec::inv::cost))
+        message(MSGF_TIMED, "Kit has a cost which will NOT be used.\xFE"
+                            "Cost of individual items will be used.");
+}
+
 void Lines::enter()
 {
+    const DMA before = rlget(nullptr, c_.p_IN, line_);
     if (pws_->G_prompt != c_.p_QO) entrypoint(desk_.program, "inventory", "standard");
-    if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
+    const DMA now = rlget(nullptr, c_.p_IN, line_);
+    if (!now || pws_->G_action == EXIT_DELETE_LINE) return;
+    if (now != before && on_screen(c_.p_UC)) tell_cost_of_kit();
     split_cases();
 }
 
