@@ -68,7 +68,8 @@ private:
     trade::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_AC, p_.p_FC}; }
     i64 pounds_priced(u16 line) const;
     bool keeps_price(u16 line, DMA stack_before) const;
-    void warn_of_ton_price(u16 line) const;
+    bool takes_ton_price(u16 line);
+    void tell_cut_price(u16 line) const;
     void show_amount(u16 line);
     void weigh_amount(u16 line, i64 weight_before);
     void take_tons(u16 line);

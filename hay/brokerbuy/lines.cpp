@@ -72,10 +72,7 @@ void Purchase::enter_stack()
     if (stack && stack->MMD_RCD->RCD_mlDMA != before) {
         if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
         set_account(p_.p_AC, line, own_.inventory_gl);
-        if (!before && was_typed(p_.p_UP, line) && cents_at(p_.p_UP, line) >= dollar) {  // it was a ton's all along
-            show_amount(line);
-            is_converted = false;
-        } else if (!keeps_price(line, before)) {
+        if (!keeps_price(line, before)) {
             put_cents(p_.p_UP, line, ton_price(stack));
             note_proposed(p_.p_UP, line);
             show_amount(line);
@@ -120,15 +117,22 @@ void Purchase::show_totals()
     put_cents(p_.p_PD, 0, is_paid_at_once() ? total : own_.paid);
 }
 
-// Everybody talks of hay by the ton, also where no stack is named: 12.5 tons at 200 had come to five million. And .075
-// a pound had been .07.
-void Purchase::warn_of_ton_price(u16 line) const
+// Everybody talks of hay by the ton, also where no stack is named, and no pound costs a dollar.
+bool Purchase::takes_ton_price(u16 line)
 {
-    const bool is_ton_price = cents_at(p_.p_QR, line) >= pounds_a_ton && cents_at(p_.p_UP, line) >= dollar;
-    const bool is_cut = pws->G_prompt == p_.p_UP && pws->l_flag & ED_CUT_DECIMALS;
-    if (pounds_priced(line) != 1 || !(is_ton_price || is_cut)) return;
-    message(MSGF_NOTE,
-            "Without a stack this is the price of a pound.\rWhere a ton has a price, type the sum under Amount.");
+    const i64 pounds = cents_at(p_.p_QR, line), price = cents_at(p_.p_UP, line);
+    if (pounds_priced(line) != 1 || pounds < pounds_a_ton || price < dollar) return false;
+    put_cents(p_.p_AM, line, share(price, pounds, pounds_a_ton));
+    put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), 1, pounds));
+    message(MSGF_TIMED | MSGF_NOTE, "This was taken as the price of a ton: no pound of hay costs so much.");
+    return true;
+}
+
+// .075 a pound had been .07.
+void Purchase::tell_cut_price(u16 line) const
+{
+    if (pounds_priced(line) != 1 || pws->G_prompt != p_.p_UP || !(pws->l_flag & ED_CUT_DECIMALS)) return;
+    message(MSGF_NOTE, "The price of a pound is kept in whole cents.\rType the sum under Amount.");
     if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);  // else the sum becomes the ticket's number
 }
 
@@ -174,10 +178,10 @@ void Purchase::typed(u16 column, u16 line)
             put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), weight));
         note_proposed(p_.p_UP, line);
     } else if (column == p_.p_UP || weighs_anew) {
-        weighs_anew ? weigh_amount(line, weight_before) : show_amount(line);
+        if (!takes_ton_price(line)) weighs_anew ? weigh_amount(line, weight_before) : show_amount(line);
         note_proposed(p_.p_AM, line);
     }
-    if (column == p_.p_UP || weighs_anew) warn_of_ton_price(line);
+    tell_cut_price(line);
     const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);
     if (has_money && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
