@@ -143,7 +143,7 @@ void empty_screen(Kept& m)
     }
     m.mark_void();
     show_head(pmt, block.header, m.pws->G_CurrentCurrency);
-    set(pmt.p_ATSIGN, "Add:");
+    set(pmt.p_ATSIGN, m.kind.read_only ? "Select:" : "Add:");
     m.put_defaults();
     cpn(block.dateS, block.date_shown, 9);
     set(pmt.p_DT, block.dateS);

@@ -31,6 +31,9 @@ void enter_number(Kept& m)
     if (asks_for_list(m)) return;
     wait_for_filing(m);  // it may be the one that was filed just now
     const DMA found = m.numbered(pws->G_kout);
+    if (!found && m.kind.read_only && !is_blank(pws->G_kout))
+        message(MSGF_TIMED,
+                (std::string(m.kind.title) + " " + text_in(nullptr, m.pmt.p_NO) + " is not on file").c_str());
     if (!found) return;
     if (found == m.block.address) {  // its own number again is no change
         pws->G_control &= ~GC_CHANGED;
