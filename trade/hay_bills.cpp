@@ -2,6 +2,7 @@
 #include "hay_bills.h"
 #include "billed.h"
 #include "bills.h"
+#include "../document/history.h"
 #include "../document/proposals.h"
 #include "../document/unit_prices.h"
 #include "payments.h"
@@ -221,9 +222,8 @@ static void add_names_on_payments(u16 dbcur, MMD* bill, std::map<DMA, i64>& paid
         const Record entry = entry_of(dbcur, payment);
         for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line) {
             const i16 number = sbtos(fdget(payment, rec::cd::line, line));
-            if (number <= 0 || rlget(payment, rec::cd::document, line) != bill->MMD_RCD->RCD_mlDMA) continue;
-            const DMA owner = rlget(entry, rec::tj::owner, u16(number));
-            paid.try_emplace(owner ? owner : rlget(entry, rec::tj::name, 1));
+            if (number > 0 && rlget(payment, rec::cd::document, line) == bill->MMD_RCD->RCD_mlDMA)
+                paid.try_emplace(counted_for(entry, u16(number)));
         }
     }
 }

@@ -47,7 +47,11 @@ u16 due_day(MMD* document, const DocumentSlots& at, u16 invoiced)
 u16 Invoice::due() const { return due_day(record, *at, date()); }
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
-std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
+std::string Invoice::vendor_number() const
+{
+    const bool is_his = parts.empty() || (parts.front().line == 1 && !parts.front().is_hauling);
+    return purchase && is_his ? text(at->their_number) : "";
+}
 std::string Invoice::description() const  // of the first line, and by their tickets all loads; of a vendor's his own
 {
     const u16 first = parts.empty() ? u16(1) : parts.front().line;

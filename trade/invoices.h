@@ -36,8 +36,8 @@ struct Invoice {
     u16 date() const;
     u16 due() const;
     std::string text(int field) const;
-    std::string number() const;  // our own
-    std::string vendor_number() const;
+    std::string number() const;         // our own
+    std::string vendor_number() const;  // of several vendors the first one's
     std::string description() const;
     std::string terms() const;
     u16 memos() const { return at->memos; }

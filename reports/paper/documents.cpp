@@ -238,8 +238,13 @@ const char* line_text(DMA address, i16 line, i16 what)
         return on_paper(named ? text_in(named, rec::gl::description) : "");
     }
     if (what == description) return on_paper(words_on(p, line));
-    const Printed paid = read_document(is_payment(p) ? rlget(p.record, rec::cd::document, u16(line)) : 0);
-    return on_paper(paid ? text_in(paid.record, paid.number) : "");
+    Invoice paid;
+    paid.record.reset(is_payment(p) ? rcred(get_thread_dbcur(), rlget(p.record, rec::cd::document, u16(line)))
+                                    : nullptr);
+    const u16 posted = paid.record && p.entry ? posted_line(p, rec::cd::line, u16(line)) : u16(0);
+    const DMA owner = posted ? counted_for(p.entry, posted) : 0;  // several may have a part of it
+    const bool is_paid = paid.record && recognise_for(get_thread_dbcur(), owner, paid);
+    return on_paper(is_paid ? number_of(paid) : "");
 }
 
 // A number cut in its middle would be another one.
