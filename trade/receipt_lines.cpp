@@ -521,6 +521,14 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
 
 }  // namespace
 
+// The invoice on a line, where nobody has said what it gets of the money.
+static Invoice sharing(Posted& m, u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    Invoice invoice = is_money_said(p, line) ? Invoice() : read_invoice(m, rlget(nullptr, p.p_SI, line));
+    return invoice && !invoice.purchase && !invoice.is_memo() ? std::move(invoice) : Invoice();
+}
+
 // What is left of the money is for the invoices which had got too little, the first ones first. Once it is less, the last
 // ones get less.
 static void share_left(Posted& m)
@@ -529,9 +537,8 @@ static void share_left(Posted& m)
     const bool stays = m.block.record && m.pws->G_prompt != p.p_RA;  // nobody knows any more what was said
     if (stays || !Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) < 0) return;
     const auto share = [&](u16 line, bool is_more) {
-        const Invoice invoice = is_money_said(p, line) ? Invoice() : read_invoice(m, rlget(nullptr, p.p_SI, line));
-        if (!invoice || invoice.purchase || invoice.is_memo()) return;
-        if (is_more && open_amount(m, payments(), invoice) <= 0) return;
+        const Invoice invoice = sharing(m, line);
+        if (!invoice || (is_more && open_amount(m, payments(), invoice) <= 0)) return;
         apply_anew(m, invoice, line);
         give_account(m, line);  // it may have got nothing yet
     };
@@ -623,7 +630,12 @@ void Receipt::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
     if (!invoice || block.record || is_money_said(p_, line)) return;  // what came has come
+    const u16 last = own_.fixed_cr_amount ? rllin(nullptr, p_.p_SI) : line;
+    for (u16 next = last; next > line; --next)  // they get what this one leaves
+        if (sharing(*this, next)) put_cents(p_.p_NA, next, 0);
     apply_anew(*this, invoice, line);
+    for (u16 next = u16(line + 1); next <= last; ++next)
+        if (const Invoice other = sharing(*this, next)) apply_anew(*this, other, next);
     update_unapplied_line(*this);
 }
 
