@@ -2,6 +2,7 @@
 #include <set>
 #include <sstream>
 #include "payments.h"
+#include "../document/history.h"
 #include "../document/links.h"
 #include "../document/proposals.h"
 #include "rec/ar.h"
@@ -229,7 +230,8 @@ u16 PayingDocument::unchanged_on_file(u16 line) const
     for (u16 column = p.run.first; column <= p.run.last; ++column)
         if (was_typed(column, line)) return 0;
     const u16 own = line_on_file(p.nets, line);
-    const i64 filed = own ? p.sign() * posted_amount({block.record, block.entry}, rec::cd::line, own) : 0;
+    if (!own || rlget(block.record, rec::cd::document, own) != rlget(nullptr, p.documents, line)) return 0;
+    const i64 filed = p.sign() * posted_amount({block.record, block.entry}, rec::cd::line, own);
     return filed == cents_at(p.amounts, line) ? own : u16(0);
 }
 
@@ -588,8 +590,7 @@ bool pays_name_that_left(const PayingDocument& m)
         const i16 number = sbtos(fdget(payment, rec::cd::line, line));
         const Invoice invoice = number > 0 ? read_invoice(m, rlget(payment, rec::cd::document, line)) : Invoice();
         if (!invoice) continue;
-        const DMA owner = rlget(entry, rec::tj::owner, u16(number)),
-                  name = owner ? owner : rlget(entry, rec::tj::name, 1);
+        const DMA name = counted_for(entry, u16(number));
         const std::vector<OwedPart> parts =
             invoice.purchase ? parts_of(m.dbcur, invoice.record) : std::vector<OwedPart>();
         const auto is_his = [name](const OwedPart& part) { return part.name == name; };
@@ -608,8 +609,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
         if (!document) continue;
         Invoice invoice;
-        const DMA other = number > 0 ? rlget(filed.entry, rec::tj::owner, u16(number)) : 0;
-        const Held held = hold_invoice(m, document, other ? other : rlget(filed.entry, rec::tj::name, 1), invoice);
+        const Held held = hold_invoice(m, document, number > 0 ? counted_for(filed.entry, u16(number)) : 0, invoice);
         if (held == Held::refused) return false;
         if (held == Held::no_invoice) continue;
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
