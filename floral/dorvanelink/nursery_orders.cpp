@@ -152,8 +152,6 @@ private:
     std::vector<std::string> earlier_bills() const;
     size_t deliveries_before(const std::vector<std::string>& earlier) const;
     bool keep_delivery(std::vector<std::string> earlier) const;
-    DMA invoiced_before(const std::vector<std::string>& earlier) const;
-    bool tell_invoice(DMA invoice);
     bool may_bill_anew();
     void leave_to_growers(Desk& desk) const;
     bool bill();
@@ -562,32 +560,6 @@ bool NurseryOrders::keep_delivery(std::vector<std::string> earlier) const
     return trade::name_instead(dbcur, order, earlier, number) && rcwrtd(dbcur, order.release()) != 0;
 }
 
-// The last delivery, where its invoice came first and no nursery has had an order for it, but for those that are sent
-// anew. 0: none.
-DMA NurseryOrders::invoiced_before(const std::vector<std::string>& earlier) const
-{
-    const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
-    if (sold.empty() || is_next_delivery_) return 0;
-    for (const Delivery& one : deliveries(dbcur, address_))
-        for (const Part& part : one.parts)
-            for (const DMA bill : part.bills)
-                if (std::ranges::count(one.invoices, sold.back()) &&
-                    !std::ranges::count(earlier, document::text_in(Record(rcred(dbcur, bill)), item_pi::number)))
-                    return 0;
-    return sold.back();
-}
-
-// Its nurseries deliver what goes out now, whatever the order had said when it was invoiced.
-bool NurseryOrders::tell_invoice(DMA invoice)
-{
-    Record record;
-    if (invoice && !document::hold_other(dbcur, invoice, record)) return false;
-    if (!record) return true;
-    trade::forget_order_of_delivery(record);
-    trade::keep_order_of_delivery(dbcur, record, order_);
-    return rcwrtd(dbcur, record.release()) != 0;
-}
-
 bool drop_bills(Desk& desk, const std::vector<std::string>& numbers)
 {
     return std::ranges::all_of(numbers, [&](const std::string& number) {
@@ -633,7 +605,6 @@ void NurseryOrders::leave_to_growers(Desk& desk) const
 bool NurseryOrders::bill()
 {
     const std::vector<std::string> earlier = earlier_bills();
-    const DMA invoice = invoiced_before(earlier);
     sent.deliveries_before = deliveries_before(earlier);
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
@@ -641,7 +612,6 @@ bool NurseryOrders::bill()
     const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();
     if (!grows_any) desk.agree_to("Invoice total is zero");  // who only ships is paid nothing for the goods
     const auto tell_nursery = [&] {
-        if (!tell_invoice(invoice)) return false;
         return answer != 'A' || sent.is_faxed ||
                (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
