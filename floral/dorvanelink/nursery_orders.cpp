@@ -54,13 +54,14 @@ enum : u16 {
     p_DESCRIPTION = 38,
     p_REFERENCE = 40,
     p_COST,
+    p_ACCOUNT = 44,
     p_FREIGHT = 51,
     p_FAX = 71
 };
 }
 namespace bill
 {
-enum : u16 { p_NUMBER = 9, p_ORDER = 12, p_ACCOUNT = 37 };
+enum : u16 { p_NUMBER = 9, p_ORDER = 12 };
 }
 namespace popup
 {
@@ -153,7 +154,6 @@ private:
     size_t deliveries_before(const std::vector<std::string>& earlier) const;
     bool keep_delivery(std::vector<std::string> earlier) const;
     bool may_bill_anew();
-    void leave_to_growers(Desk& desk) const;
     bool bill();
     void skip(const Lines& lines);
     void expect_answer();
@@ -352,9 +352,12 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         if (desk.link(order::p_ITEM, line) || !desk.text(order::p_QUANTITY, line).empty())
             desk.take_out(order::p_QUANTITY, line);
     sent.lines.clear();
+    const DMA account = rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_cost_of_goods);
+    const std::string cost_of_goods = document::text_in(Record(rcred(dbcur, account)), 1);
     u16 at = 0;
     for (const u16 line : lines) {
-        const bool is_his = grower_of(line) == nursery;  // else he only ships it
+        const DMA grower = grower_of(line);
+        const bool is_his = grower == nursery;  // else he only ships it
         const Record item(rcred(dbcur, rlget(order_, item_so::item, line)));
         ++at;
         enter(order::p_QUANTITY, at, document::text_in(order_, item_so::ordered, line));
@@ -365,8 +368,9 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
         const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());
+        if (grower && !is_his) enter(order::p_ACCOUNT, at, cost_of_goods);  // into stock it comes once, from its grower
         const u16 bouquet = trade::kit_of(order_, trade::sales_orders, line);
-        sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line),
+        sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower,
                               rlget(order_, item_so::second_source, line), rlget(order_, item_so::cross_dock, line),
                               is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : "",
                               std::ranges::find(lines, bouquet) != lines.end()});
@@ -591,15 +595,6 @@ bool NurseryOrders::may_bill_anew()
     return false;
 }
 
-// What it only ships comes into stock with the bill of who grows it, and once.
-void NurseryOrders::leave_to_growers(Desk& desk) const
-{
-    const DMA cost = rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_cost_of_goods);
-    for (u16 line = 1; line <= sent.lines.size(); ++line)
-        if (const DMA grower = sent.lines[line - 1u].nursery; grower && grower != sent.nursery)
-            desk.enter(bill::p_ACCOUNT, line, document::text_in(Record(rcred(dbcur, cost)), 1).c_str());
-}
-
 // The nursery's bill comes with its order. One of an order that was sent before goes first, and gives back its quantities.
 // The messages are written with the new one.
 bool NurseryOrders::bill()
@@ -618,7 +613,6 @@ bool NurseryOrders::bill()
     const auto bill_anew = [&] {
         if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
-        leave_to_growers(desk);
         return desk.file(tell_nursery) && keep_delivery(earlier);
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;
