@@ -8,7 +8,7 @@
 
 // What such a screen would tell its user and ask him, and how it is answered.
 struct Hearing {
-    std::string said;                 // messages and questions, one a line
+    std::string said;                 // messages, and what was asked and answered No; one a line
     std::string refused;              // the last question that was answered No
     std::vector<std::string> agreed;  // questions with these words are answered Yes, all others No
     char choice = 0;                  // 'V' void, 'U' unvoid, 'D' delete; 0 = none of them

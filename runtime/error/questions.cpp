@@ -303,11 +303,18 @@ bool is_agreed(ctext question)
     });
 }
 
+// "... is not filed: Total is zero", and not "- file anyway": that notice has no buttons.
+void refuse(Hearing& heard, const std::string& question)
+{
+    heard.refused = question;
+    heard.said += question.substr(0, question.ends_with(" anyway") ? question.rfind(" - ") : question.npos) + "\n";
+}
+
 u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
 {
-    if (is_heard(text)) {
+    if (Hearing* const heard = krt_hearing()) {
         const bool yes = is_agreed(text);
-        if (!yes) krt_hearing()->refused = words_of(text);
+        if (!yes) refuse(*heard, words_of(text));
         return yes;
     }
     write_log(flags, text);

@@ -270,7 +270,7 @@ void Contract::make_grower_contract()
         made = desk.text(desk.labelled("PO"));
         why = desk.why();
         if (!desk.file()) {
-            why += desk.why() + desk.refused();
+            why += desk.why();
             made.clear();
         }
     }
