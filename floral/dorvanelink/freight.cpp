@@ -17,7 +17,6 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/item_po.h"
 #include "run.h"
 #include "sales_order.h"
 #include "unseen.h"
@@ -160,8 +159,9 @@ DMA trucker(u16 dbcur, ctext ship_via)
                             packed(full).starts_with(called) || has_words(full, said);
         return is_his && (found = name->MMD_RCD->RCD_mlDMA);
     };
-    each_name(dbcur, ship_via, is_he);
-    if (!found) each_name(dbcur, said.substr(said.find_last_of(' ') + 1).c_str(), is_he);
+    each_name(dbcur, said.c_str(), is_he);
+    const size_t last_word = said.find_last_of(' ');
+    if (!found && last_word != said.npos) each_name(dbcur, said.substr(last_word + 1).c_str(), is_he);
     if (found) return found;
     const DMA by_id = said.empty() ? 0 : name_with_id(dbcur, called.c_str());
     const Record him(by_id ? rcred(dbcur, by_id) : nullptr);

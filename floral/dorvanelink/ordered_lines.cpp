@@ -116,12 +116,10 @@ public:
             // The flowers of a bouquet stand below it. Where the broker lists them, too, they are the same, unless his
             // customer wants others in it: then there are as many.
             const bool is_flower = line <= last_flower;
-            const std::string item = order_.text(f_item, line);
-            const bool is_any = !is_part(line) && leads(item);
-            for (const OrderedGoods& goods : is_any ? colors_.take(item, quantity_at(order_.fields, f_quantity, line))
-                                                    : std::vector{OrderedGoods{item, order_.text(f_quantity, line)}}) {
+            const Ordered ordered = read(line);
+            for (const OrderedGoods& goods : ordered.goods) {
                 while (!is_flower && is_taken(row) && !is_listed_again(line, row)) ++row;
-                enter_goods(row, line, goods);
+                enter_goods(row, line, ordered, goods);
             }
             if (is_flower) continue;
             u16 own = 0, listed = 0;
@@ -132,31 +130,35 @@ public:
     }
 
 private:
+    struct Ordered {
+        std::string item, usual_words;
+        bool is_any;  // color will do
+        std::vector<OrderedGoods> goods;
+    };
+    Ordered read(u16 line)
+    {
+        const u16 dbcur = get_thread_dbcur();
+        const std::string number = order_.text(f_item, line);
+        const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], number.c_str())));
+        Ordered own{
+            number, item ? document::text_in(item, inv::description) : "", item && trade::leads_category(item), {}};
+        if (own.is_any && !is_part(line))
+            own.goods = colors_.take(number, quantity_at(order_.fields, f_quantity, line));
+        else
+            own.goods.push_back({number, order_.text(f_quantity, line)});
+        return own;
+    }
+
     bool is_taken(u16 row)
     {
         return desk_.link(prompt::item, row) || !desk_.text(prompt::quantity, row).empty() ||
                !desk_.text(prompt::description, row).empty();
     }
     bool is_part_at(u16 row) { return trade::is_kit_part(uchar(desk_.text(codes_, row)[0])); }
-    bool is_part(u16 line) const  // of a broker who doesn't say so yet: what costs nothing
-    {
-        const std::string said = order_.text(f_part, line), price = order_.text(f_price, line);
-        return said.empty() ? !price.empty() && sbtof(price.c_str()) == 0 : said == "Y";
-    }
+    bool is_part(u16 line) const { return order_.text(f_part, line) == "Y"; }
     bool is_listed_again(u16 line, u16 row)
     {
         return is_part(line) && desk_.text(prompt::item, row) == order_.text(f_item, line);
-    }
-
-    static Record item_called(const std::string& number)
-    {
-        const u16 dbcur = get_thread_dbcur();
-        return Record(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], number.c_str())));
-    }
-    static bool leads(const std::string& item)
-    {
-        const Record named = item_called(item);
-        return named && trade::leads_category(named);
     }
 
     void enter_said(u16 column, u16 row, const std::string& value)
@@ -182,20 +184,15 @@ private:
         }
     }
     // What was agreed for any color holds for each that is found for it. Each has its own words, unless the broker says more.
-    void enter_goods(u16 row, u16 line, const OrderedGoods& goods)
+    void enter_goods(u16 row, u16 line, const Ordered& ordered, const OrderedGoods& goods)
     {
-        const std::string ordered = order_.text(f_item, line);
-        std::string words = order_.text(f_words, line);
-        if (goods.item != ordered && words == document::text_in(item_called(ordered), inv::description)) words.clear();
+        const bool is_found = goods.item != ordered.item, is_any = ordered.is_any && !is_found;
+        const std::string words = order_.text(f_words, line);
         enter_said(prompt::item, row, goods.item);
-        if (leads(goods.item)) {
-            enter_said(prompt::description, row, words);
-            enter_terms(row, line);
-            return enter_said(prompt::quantity, row, goods.quantity);
-        }
-        enter_said(prompt::quantity, row, goods.quantity);
-        enter_said(prompt::description, row, words);
+        if (!is_any) enter_said(prompt::quantity, row, goods.quantity);
+        enter_said(prompt::description, row, is_found && words == ordered.usual_words ? "" : words);
         enter_terms(row, line);
+        if (is_any) return enter_said(prompt::quantity, row, goods.quantity);  // it may bring a row for each color
         const bool is_counted = order_.text(f_cycle).empty() && !is_part(line);
         if (const auto left = is_counted ? colors_.left_of(goods) : std::nullopt)
             desk_.enter(prompt::open, row, trade::quantity_text(*left).c_str());
