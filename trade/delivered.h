@@ -17,7 +17,7 @@ std::vector<DMA> nurseries_of(u16 dbcur, MMD* sales_order);  // who grow its goo
 // Filed again, an invoice keeps what it has; only goods that were none of its order then are looked up in that of today.
 void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order);
 void forget_order_of_delivery(MMD* invoice);
-// As it was then. One that was filed before that was kept, or whose order named no nursery yet, has the order of today.
+// As it was then. One whose order named no nursery yet has that of today.
 Record order_of_delivery(u16 dbcur, MMD* invoice);
 
 }  // namespace trade

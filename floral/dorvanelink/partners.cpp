@@ -41,7 +41,7 @@ Address address_of(MMD* name)
             text.remove_prefix(std::min(end + 1, text.size()));
         }
         while (address.server.ends_with('/') || address.server.ends_with('\\')) address.server.pop_back();
-        if (address.password == "*") {  // filed since they are sealed
+        if (address.password == "*") {  // it was sealed when the name was filed
             char password[400] = "";
             address.is_unknown_here = !partner_password(name->MMD_dbID, address.server.c_str(), address.user.c_str(),
                                                         password, sizeof password);

@@ -124,23 +124,16 @@ bool is_partner(u16 dbcur, DMA known)
     return record && (known == broker(dbcur) || !address_of(record).server.empty());
 }
 
-// Customers that came before they were marked are known by their names, too.
-bool is_somebody_else(u16 dbcur, const std::string& id, const std::string& name)
+bool is_somebody_else(u16 dbcur, const std::string& id)
 {
     const DMA known = name_with_id(dbcur, id.c_str());
     const Record record(rcred(dbcur, known));
-    return record && !(fixget<u16>(record, name::flags) & name::f_of_broker) && !is_partner(dbcur, known) &&
-           (name.empty() || document::text_in(record, name::full_name) != name);
-}
-
-std::string id_in(u16 dbcur, const Arrived& message, u16 line)
-{
-    return id_here(dbcur, message.text(1, line), parts(message.text(2, line), by_mark).front());
+    return record && !(fixget<u16>(record, name::flags) & name::f_of_broker) && !is_partner(dbcur, known);
 }
 
 bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
 {
-    const std::string id = id_in(dbcur, message, line);
+    const std::string id = id_here(dbcur, message.text(1, line));
     const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
@@ -151,7 +144,7 @@ bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
 
 bool take_customer(u16 dbcur, const Arrived& message)
 {
-    const std::string id = id_in(dbcur, message, 1);
+    const std::string id = id_here(dbcur, message.text(1));
     const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
@@ -227,18 +220,19 @@ Reading read_items(u16 dbcur, const Arrived& message)
 
 std::string offered_price(u16 dbcur, const std::string& item)
 {
-    std::string price;
+    std::vector<DMA> offered;  // the oldest first
     const Record index(ixopen(dbcur, message::file, 2));
-    for (Walk offered(dbcur, index, u16(message::s_offered), broker(dbcur)); const DMA at : offered) {
-        const Record record(rcred(dbcur, at));
+    for (Walk all(dbcur, index, u16(message::s_offered), broker(dbcur)); const DMA at : all) offered.push_back(at);
+    for (; !offered.empty(); offered.pop_back()) {
+        const Record record(rcred(dbcur, offered.back()));
         Arrived items;
         if (!record || fixget<u16>(record, message::kind) != message::k_items ||
             !read(bytes_of(exchange_folder(dbcur) + document::text_in(record, message::id)), 0, items))
             continue;
         for (u16 line = 1; !items.text(1, line).empty(); ++line)
-            if (items.text(1, line) == item) price = with_point(s8btd(items.text(sent_prices, line).c_str()));
+            if (items.text(1, line) == item) return with_point(s8btd(items.text(sent_prices, line).c_str()));
     }
-    return price;
+    return {};
 }
 
 // "PEONY 3 in place of 1.2", for each item that has other prices.
@@ -278,10 +272,10 @@ void take_prices(u16 dbcur, DMA address, const std::string& bytes)
     krt_commit();
 }
 
-std::string id_here(u16 dbcur, const std::string& sent, const std::string& name)
+std::string id_here(u16 dbcur, const std::string& sent)
 {
     std::string id = sent.substr(0, 19);
-    while (is_somebody_else(dbcur, id, name)) id = ("DV" + id).substr(0, 19);
+    while (is_somebody_else(dbcur, id)) id = ("DV" + id).substr(0, 19);
     return id;
 }
 

@@ -10,11 +10,11 @@ enum class Reading : u8 { done, waits, refused, of_others, not_printed };  // fr
 
 Reading read_items(u16 dbcur, const Arrived& message);
 void take_prices(u16 dbcur, DMA record, const std::string& bytes);  // of its items, when its user says so
-// Of an item that has kept its own prices, as the broker sent it last: his older programs name none on an order.
+// Of an item that has kept its own prices, as the broker sent it last: not every order names its prices.
 std::string offered_price(u16 dbcur, const std::string& item);
 Reading read_customer(u16 dbcur, const Arrived& message);
 // Both companies number their names from 1001. Where the broker's ID belongs to somebody else here, his is "DV1001".
-std::string id_here(u16 dbcur, const std::string& sent, const std::string& name = "");
+std::string id_here(u16 dbcur, const std::string& sent);
 Reading read_reply(u16 dbcur, const Arrived& message);
 Reading read_confirmations(u16 dbcur, const Arrived& message);
 Reading read_label_job(u16 dbcur, const Arrived& message);
