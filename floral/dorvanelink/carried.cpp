@@ -5,7 +5,7 @@
 #include "../../trade/sales_orders.h"
 #include "deliveries.h"
 #include "freight.h"
-#include "payments.h"
+#include "paid.h"
 #include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/item_si.h"

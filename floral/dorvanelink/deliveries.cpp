@@ -208,8 +208,42 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA sales_order)
     return order ? Deliveries(dbcur, order).all : std::vector<Delivery>();
 }
 
+static bool is_paid(u16 dbcur, DMA document) { return trade::read_invoice(dbcur, document).flags() & doc::f_paid; }
+
+std::vector<Sale> sales_with(u16 dbcur, const std::set<DMA>& invoices)
+{
+    std::vector<Sale> sales;
+    std::set<DMA> orders;
+    for (const DMA at : invoices) {
+        const Record order(rcredf(dbcur, rlget(Record(rcred(dbcur, at)), item_si::order, 1), gbl->sofile[dbcur]));
+        if (!order) sales.push_back({{{at}, {}}});
+        if (!order || !orders.insert(order->MMD_RCD->RCD_mlDMA).second) continue;
+        Sale all;
+        for (const Delivery& one : deliveries(dbcur, order->MMD_RCD->RCD_mlDMA)) {
+            const bool is_meant =
+                std::ranges::any_of(one.invoices, [&](DMA invoice) { return invoices.contains(invoice); });
+            if (trade::has_deliveries(order) && is_meant)
+                sales.push_back({one});
+            else if (is_meant || !paid_of(dbcur, {one}).empty())
+                all.push_back(one);
+        }
+        if (!trade::has_deliveries(order)) sales.push_back(all);
+    }
+    return sales;
+}
+
+Sale paid_of(u16 dbcur, const Sale& sale)
+{
+    Sale paid;
+    std::ranges::copy_if(sale, std::back_inserter(paid), [dbcur](const Delivery& one) {
+        return !one.invoices.empty() && std::ranges::all_of(one.invoices, [=](DMA at) { return is_paid(dbcur, at); });
+    });
+    return paid;
+}
+
 std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)
 {
+    if (!trade::has_deliveries(Record(rcred(dbcur, sales_order)))) return all_billed(dbcur, purchase_order).bills;
     const std::vector<DMA> sold = invoices_of(dbcur, sales_order);
     const DMA last = sold.empty() ? 0 : sold.back();
     std::vector<DMA> bills;

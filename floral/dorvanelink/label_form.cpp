@@ -9,7 +9,6 @@
 #include "print.h"
 #include "rec/inv.h"
 #include "rec/labels.h"
-#include "rec/name.h"
 #include "rec/one.h"
 #include "rec/item_si.h"
 #include "rec/item_so.h"
@@ -393,8 +392,7 @@ i16 count_recipe()
         const Goods goods = goods_of(dbcur, false, text(p_RECIPE_ORDER));
         for (u16 line = 1; goods.document && line <= rllin(goods.document, goods.items); ++line) {
             const DMA ordered = rlget(goods.document, goods.items, line);
-            if (ordered && (kind == "F" || code.empty() || ordered == item))
-                add_ordered(dbcur, goods, line);
+            if (ordered && (kind == "F" || code.empty() || ordered == item)) add_ordered(dbcur, goods, line);
         }
     }
     if (recipe.empty())

@@ -1,4 +1,4 @@
-// A receipt or a check, as far as it stands: both are kept alike.
+// Receipts and checks, as far as they stand: both are kept alike.
 #pragma once
 #include "../../document/document.h"
 #include "rec/cd.h"
@@ -35,5 +35,18 @@ private:
 };
 inline Paid receipt(u16 dbcur, DMA at) { return {dbcur, at, gbl->crfile[dbcur]}; }
 inline Paid check(u16 dbcur, DMA at) { return {dbcur, at, gbl->cdfile[dbcur]}; }
+
+// Under which is remembered what somebody has got of a step.
+inline std::string key_of(DMA to, char step) { return std::to_string(to) + step; }
+
+std::string words_of_sale(const std::string& order, const std::string& invoice);  // invoice: of a standing order
+void each_line(u16 dbcur, const std::vector<std::string>& checks,
+               const std::function<void(const std::string& words, i64 amount)>& take);  // of those that stand
+i64 had(u16 dbcur, const std::vector<std::string>& checks, const std::string& words);   // in lines that begin so
+i64 credit_borne(u16 dbcur, const std::string& sale, DMA nursery);  // on its checks, of what customers gave back
+// The check by which a receipt has paid him the freight of a purchase order, or of one delivery, which our invoice tells;
+// empty: none stands.
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order,
+                              const std::string& invoice = "");
 
 }  // namespace partners

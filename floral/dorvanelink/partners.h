@@ -21,7 +21,7 @@ std::string own_code(u16 dbcur);        // of this installation, as a nursery
 DMA own_name(u16 dbcur);
 std::string id_of(u16 dbcur, DMA name);
 std::string name_of(u16 dbcur, DMA name);
-DMA receiver_of(u16 dbcur, MMD* sales_order);                // who gets its goods: its customer, if it names no place
+DMA receiver_of(u16 dbcur, MMD* sales_order);  // who gets its goods: its customer, if it names no place
 // Those whose search names begin so, until "take" has found enough.
 void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take);
 i64 quantity_at(MMD* record, int field, u16 line);  // with four decimals

@@ -1,6 +1,5 @@
 // The checks for those to whom something is due.
 #include "payments.h"
-#include <sstream>
 #include "../../trade/delivered.h"
 #include "../../trade/sales_orders.h"
 #include "../../trade/vendors.h"
@@ -14,7 +13,6 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/item_pi.h"
-#include "rec/item_si.h"
 #include "rec/one.h"
 #include "unseen.h"
 #include "walk.h"
@@ -56,81 +54,6 @@ std::string capital(std::string words)
     return words;
 }
 
-std::string key_of(DMA to, char step) { return std::to_string(to) + step; }
-
-std::vector<std::string> listed(const std::string& text)
-{
-    std::vector<std::string> all;
-    std::istringstream lines(text);
-    for (std::string one; std::getline(lines, one, '|');)
-        if (!one.empty()) all.push_back(one);
-    return all;
-}
-
-// One more of what is remembered there, each once.
-bool add_mark(u16 dbcur, const std::string& what, const std::string& key, const std::string& one)
-{
-    const std::string known = marked(dbcur, what, key);
-    return std::ranges::count(listed(known), one) || mark(dbcur, what, key, known + '|' + one);
-}
-
-void each_line(u16 dbcur, const std::vector<std::string>& checks,
-               const std::function<void(const std::string& words, i64 amount)>& take)
-{
-    for (const std::string& number : checks) {
-        const Paid own = check(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str()));
-        for (u16 line = 1; own && line <= fdlin(own.record, cd::description); ++line)
-            take(text_in(own.record, cd::description, line), own.amount(cd::line, line));
-    }
-}
-
-}  // namespace
-
-std::string words_of_sale(const std::string& order, const std::string& invoice)
-{
-    return order + (invoice.empty() ? "" : " invoice " + invoice) + ", PO: ";
-}
-
-std::vector<std::string> checks_for(u16 dbcur, const std::string& what, DMA to, char step)
-{
-    return listed(marked(dbcur, what, key_of(to, step)));
-}
-
-i64 had(u16 dbcur, const std::vector<std::string>& checks, const std::string& words)
-{
-    i64 sum = 0;
-    each_line(dbcur, checks, [&](const std::string& said, i64 amount) { sum += said.starts_with(words) ? amount : 0; });
-    return sum;
-}
-
-// The check's own words don't tell of which delivery it was: "400 30001".
-i64 credit_borne(u16 dbcur, const std::string& sale, DMA nursery)
-{
-    i64 sum = 0;
-    for (const std::string& one : checks_for(dbcur, "CREDIT" + sale, nursery, 'N')) {
-        const size_t blank = one.find(' ');
-        if (check(dbcur, find_text(dbcur, gbl->cdix1[dbcur], one.substr(blank + 1).c_str())))
-            sum += s8btd(one.substr(0, blank).c_str());
-    }
-    return sum;
-}
-
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& invoice)
-{
-    const std::string sale = trade::sale_behind(purchase_order);
-    for (const std::string& number : checks_for(dbcur, "FOR" + sale, trucker, 'F')) {
-        bool is_it = false;
-        each_line(dbcur, {number}, [&](const std::string& words, i64) {
-            is_it |= invoice.empty() || words.starts_with(words_of_sale(sale, invoice));
-        });
-        if (is_it) return number;
-    }
-    return {};
-}
-
-namespace
-{
-
 class Payments : public Run
 {
 public:
@@ -155,6 +78,7 @@ private:
     void pay_nursery(DMA nursery);
     void pay_commission();
     void pay_others(DMA to, char step, const std::string& heading, u16 company_line = 0, i64 more = 0);
+    bool add_bill(Desk& desk, u16& at, const CheckLine& line) const;
     void add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const;
     bool write_check(DMA to, char step, const std::function<bool(Desk&)>& fill, std::span<const CheckLine> lines);
     std::vector<CheckLine> lines_for(DMA to, char step) const;
@@ -266,7 +190,7 @@ void Payments::settle_all(const std::set<DMA>& paid)
 void Payments::add_older(DMA nursery)
 {
     std::set<DMA> invoices = open_credits(nursery);
-    for (const std::string& number : checks_for(dbcur, "OWED", nursery, 'N'))
+    for (const std::string& number : remembered(dbcur, "OWED", key_of(nursery, 'N')))
         invoices.insert(find_text(dbcur, gbl->siix1[dbcur], number.c_str()));
     invoices.erase(0);
     for (const Sale& sale : sales_with(dbcur, invoices)) {
@@ -331,12 +255,12 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
     const auto mark_all = [&] {
         const bool has_commission = step == 'N' || step == 'C';
         const auto add = [&](const CheckLine& line) {
-            if (step != 'N') return line.sale.empty() || add_mark(dbcur, "FOR" + line.sale, key_of(to, step), number);
+            if (step != 'N') return line.sale.empty() || remember(dbcur, "FOR" + line.sale, key_of(to, step), number);
             const i64 borne = line.bill.empty() ? line.credit - line.amount : 0;
             return !borne ||
-                   add_mark(dbcur, "CREDIT" + line.sale, key_of(to, step), std::to_string(borne) + ' ' + number);
+                   remember(dbcur, "CREDIT" + line.sale, key_of(to, step), std::to_string(borne) + ' ' + number);
         };
-        return add_mark(dbcur, of_customer(), has_commission ? "C" : "E", number) && std::ranges::all_of(lines, add);
+        return remember(dbcur, of_customer(), has_commission ? "C" : "E", number) && std::ranges::all_of(lines, add);
     };
     if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
         return checks_.push_back(number), true;
@@ -368,6 +292,26 @@ i64 Payments::leave_to_us(CheckLine& of, i64 amount)
     return amount;
 }
 
+// False: its bill isn't there any more, and would stay open.
+bool Payments::add_bill(Desk& desk, u16& at, const CheckLine& line) const
+{
+    const auto enter = [&](u16 prompt, const std::string& value) { desk.enter(prompt, at, value.c_str()); };
+    ++at;
+    if (!line.bill.empty()) enter(prompt::p_INVOICE, line.bill);
+    if (!line.bill.empty() && !desk.link(prompt::p_INVOICE, at)) return false;
+    enter(prompt::p_AMOUNT, std::to_string(line.amount));
+    if (line.short_by) enter(prompt::p_PERCENT, std::to_string(line.short_by));
+    if (line.credit || !line.short_by)  // no other one, whatever terms it grants: the customer has paid for all
+        enter(prompt::p_DISCOUNT, std::to_string(line.credit));
+    if (line.bill.empty() && line.amount)  // as where it is a discount; nothing has left the stock
+        enter(prompt::p_ACCOUNT, account(company::l_purchase_discount));
+    if (desk.text(prompt::p_ACCOUNT, at).empty())
+        enter(prompt::p_ACCOUNT, at > 1 ? desk.text(prompt::p_ACCOUNT, at - 1u) : account(company::l_payable));
+    enter(prompt::p_DESCRIPTION, line.words);
+    while (desk.link(prompt::p_INVOICE, at + 1u)) ++at;  // credits that its bill has brought along
+    return true;
+}
+
 void Payments::pay_nursery(DMA nursery)
 {
     std::vector<CheckLine> lines = lines_for(nursery, 'N');
@@ -382,7 +326,7 @@ void Payments::pay_nursery(DMA nursery)
     if (std::ranges::all_of(lines, [](const CheckLine& line) { return line.is_bill() && line.amount > 0; }))
         for (CheckLine& line : lines) left += leave_to_us(line, std::clamp<i64>(-left, 0, line.credit));
     if (left < 0) {
-        for (const CheckLine& line : lines) add_mark(dbcur, "OWED", key_of(nursery, 'N'), line.invoice);
+        for (const CheckLine& line : lines) remember(dbcur, "OWED", key_of(nursery, 'N'), line.invoice);
         notes_ +=
             "\r" + name_of(dbcur, nursery) + " gets no check: it has more to give back.\rThat goes off its next one.";
         return;
@@ -390,23 +334,7 @@ void Payments::pay_nursery(DMA nursery)
     const auto fill = [&](Desk& desk) {
         u16 at = 0;
         if (!left) desk.agree_to("less than or equal to zero");  // its bill and what it gave back settle each other
-        for (const CheckLine& line : lines) {
-            ++at;
-            if (!line.bill.empty()) desk.enter(prompt::p_INVOICE, at, line.bill.c_str());
-            if (!line.bill.empty() && !desk.link(prompt::p_INVOICE, at)) return false;  // it would stay open
-            desk.enter(prompt::p_AMOUNT, at, std::to_string(line.amount).c_str());
-            if (line.short_by) desk.enter(prompt::p_PERCENT, at, std::to_string(line.short_by).c_str());
-            if (line.credit || !line.short_by)  // no other one, whatever terms it grants: the customer has paid for all
-                desk.enter(prompt::p_DISCOUNT, at, std::to_string(line.credit).c_str());
-            if (line.bill.empty() && line.amount)  // as where it is a discount; nothing has left the stock
-                desk.enter(prompt::p_ACCOUNT, at, account(company::l_purchase_discount).c_str());
-            if (desk.text(prompt::p_ACCOUNT, at).empty())
-                desk.enter(
-                    prompt::p_ACCOUNT, at,
-                    at > 1 ? desk.text(prompt::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
-            desk.enter(prompt::p_DESCRIPTION, at, line.words.c_str());
-            while (desk.link(prompt::p_INVOICE, at + 1u)) ++at;  // credits that its bill has brought along
-        }
+        if (!std::ranges::all_of(lines, [&](const CheckLine& line) { return add_bill(desk, at, line); })) return false;
         for (const auto& [rate, commission] : commissions)
             if (commission) add_line(desk, ++at, commission_words(rate), -commission, account(company::l_income));
         return true;
@@ -418,7 +346,7 @@ void Payments::pay_nursery(DMA nursery)
 void Payments::pay_commission()
 {
     std::map<std::string, i64> kept;
-    each_line(dbcur, listed(marked(dbcur, of_customer(), "C")), [&](const std::string& words, i64 amount) {
+    each_line(dbcur, remembered(dbcur, of_customer(), "C"), [&](const std::string& words, i64 amount) {
         if (words.starts_with(commission_at)) kept[words] -= amount;
     });
     for (const auto& [words, amount] : kept)
@@ -453,9 +381,9 @@ void Payments::pay_others(DMA to, char step, const std::string& heading, u16 com
 // Once, also when its receipt is void and typed anew.
 i64 Payments::others_due()
 {
-    if (others_) add_mark(dbcur, of_customer(), "R", receipt_);
-    i64 sum = -had(dbcur, listed(marked(dbcur, of_customer(), "E")), extra);
-    for (const std::string& number : listed(marked(dbcur, of_customer(), "R")))
+    if (others_) remember(dbcur, of_customer(), "R", receipt_);
+    i64 sum = -had(dbcur, remembered(dbcur, of_customer(), "E"), extra);
+    for (const std::string& number : remembered(dbcur, of_customer(), "R"))
         sum += others_on(receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], number.c_str())));
     return sum;
 }

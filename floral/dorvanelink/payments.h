@@ -47,20 +47,6 @@ struct Settled {
     i64 to_put_back = 0;  // had been left to us, and is its customer's now
 };
 
-// The check by which a receipt has paid him the freight of a purchase order, or of one delivery, which our invoice tells;
-// empty: none stands.
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order,
-                              const std::string& invoice = "");
-std::string words_of_sale(const std::string& order, const std::string& invoice);  // invoice: of a standing order
-std::vector<std::string> checks_for(u16 dbcur, const std::string& what, DMA to, char step);
-// On those that stand, in lines that begin so.
-i64 had(u16 dbcur, const std::vector<std::string>& checks, const std::string& words);
-i64 credit_borne(u16 dbcur, const std::string& sale, DMA nursery);  // on its checks, of what customers gave back
-
-// What is paid for at once: one delivery of a standing order, or all that is paid of another one.
-using Sale = std::vector<Delivery>;
-std::vector<Sale> sales_with(u16 dbcur, const std::set<DMA>& invoices);
-Sale paid_of(u16 dbcur, const Sale& sale);
 Settled settle(u16 dbcur, const Sale& sale);
 
 }  // namespace partners

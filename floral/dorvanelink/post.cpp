@@ -1,4 +1,5 @@
 #include "post.h"
+#include <sstream>
 #include "entries.h"
 #include "mail.h"
 #include "new_files.h"
@@ -356,18 +357,26 @@ void keep_letter(u16 dbcur, const std::string& to, const std::string& about, con
     write_record(dbcur, new_id(), message::k_letter, state, 0, to.c_str(), about.c_str(), why.c_str());
 }
 
-static std::string id_of(const std::string& run, const std::string& step) { return "=" + run + "/" + step; }
+static std::string id_of(const std::string& what, const std::string& key) { return "=" + what + "/" + key; }
 
-std::string marked(u16 dbcur, const std::string& run, const std::string& step)
+std::vector<std::string> remembered(u16 dbcur, const std::string& what, const std::string& key)
 {
-    const DMA known = find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(run, step).c_str());
+    const DMA known = find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(what, key).c_str());
     const Record record(rcred(dbcur, known));
-    return record ? document::text_in(record, message::about) : "";  // without one it would be the screen's
+    std::istringstream all(record ? document::text_in(record, message::about) : "");
+    std::vector<std::string> numbers;
+    for (std::string one; std::getline(all, one, '|');) numbers.push_back(one);
+    return numbers;
 }
 
-bool mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made)
+bool remember(u16 dbcur, const std::string& what, const std::string& key, const std::string& number)
 {
-    return write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, made.c_str());
+    std::string all;
+    for (const std::string& known : remembered(dbcur, what, key)) {
+        if (known == number) return true;
+        all += known + '|';
+    }
+    return write_record(dbcur, id_of(what, key), message::k_step, message::s_done, 0, nullptr, (all + number).c_str());
 }
 
 }  // namespace partners

@@ -35,15 +35,15 @@ bool was_done(u16 dbcur, const Arrived& message);
 // False: that could not be written.
 bool keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about, ctext why = nullptr);
 
-// Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
 bool keep_bytes(u16 dbcur, const Arrived& message);  // beside the company, until what it asks for is done
 void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why);
 
 void keep_letter(u16 dbcur, const std::string& to, const std::string& about,
                  const std::string& why);  // "" = it was sent
 
-// Run and step have 30 characters together. "made" is the number of what the step has made, and what marked() answers.
-bool mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made);
-std::string marked(u16 dbcur, const std::string& run, const std::string& step);
+// Numbers of what was made for something, so that it isn't made twice: each once, in the commit that makes it. What and key
+// have 30 characters together.
+bool remember(u16 dbcur, const std::string& what, const std::string& key, const std::string& number);
+std::vector<std::string> remembered(u16 dbcur, const std::string& what, const std::string& key);
 
 }  // namespace partners

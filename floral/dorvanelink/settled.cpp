@@ -9,9 +9,9 @@
 #include "paid.h"
 #include "partners.h"
 #include "payments.h"
+#include "post.h"
 #include "rec/company.h"
 #include "rec/doc.h"
-#include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/item_si.h"
 #include "rec/one.h"
@@ -22,39 +22,6 @@ namespace partners
 using document::share;
 using document::text_in;
 using namespace rec;
-
-static bool is_paid(u16 dbcur, DMA document) { return trade::read_invoice(dbcur, document).flags() & doc::f_paid; }
-
-std::vector<Sale> sales_with(u16 dbcur, const std::set<DMA>& invoices)
-{
-    std::vector<Sale> sales;
-    std::set<DMA> orders;
-    for (const DMA at : invoices) {
-        const Record order(rcredf(dbcur, rlget(Record(rcred(dbcur, at)), item_si::order, 1), gbl->sofile[dbcur]));
-        if (!order) sales.push_back({{{at}, {}}});
-        if (!order || !orders.insert(order->MMD_RCD->RCD_mlDMA).second) continue;
-        Sale all;
-        for (const Delivery& one : deliveries(dbcur, order->MMD_RCD->RCD_mlDMA)) {
-            const bool is_meant =
-                std::ranges::any_of(one.invoices, [&](DMA invoice) { return invoices.contains(invoice); });
-            if (trade::has_deliveries(order) && is_meant)
-                sales.push_back({one});
-            else if (is_meant || !paid_of(dbcur, {one}).empty())
-                all.push_back(one);
-        }
-        if (!trade::has_deliveries(order)) sales.push_back(all);
-    }
-    return sales;
-}
-
-Sale paid_of(u16 dbcur, const Sale& sale)
-{
-    Sale paid;
-    std::ranges::copy_if(sale, std::back_inserter(paid), [dbcur](const Delivery& one) {
-        return !one.invoices.empty() && std::ranges::all_of(one.invoices, [=](DMA at) { return is_paid(dbcur, at); });
-    });
-    return paid;
-}
 
 namespace
 {
@@ -370,7 +337,7 @@ i64 Settling::on_flowers(i64 discount, MMD* invoice) const
 // What he has still to get. Whoever has had more keeps it.
 void Settling::add(DMA to, char step, i64 all)
 {
-    const std::vector<std::string> checks = checks_for(dbcur_, "FOR" + number_, to, step);
+    const std::vector<std::string> checks = remembered(dbcur_, "FOR" + number_, key_of(to, step));
     const std::string words = words_of_sale(number_, weeks_.empty() ? "" : weeks_[0]);
     i64 before = weeks_.empty() ? had(dbcur_, checks, words) : 0;
     for (const std::string& week : weeks_) before += had(dbcur_, checks, words_of_sale(number_, week));
