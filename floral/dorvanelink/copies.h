@@ -1,0 +1,12 @@
+// Orders that leave by fax or mail: to the customer, and to nurseries without a link.
+#pragma once
+#include "../../document/document.h"
+
+namespace partners
+{
+
+void send_to_customer(u16 dbcur, MMD* sales_order);  // where his notes ask for that, and the user agrees
+std::string fax_of(u16 dbcur, DMA nursery);          // empty: it gets none
+void fax_to_nursery(u16 dbcur, const std::string& purchase_order, const std::string& fax);
+
+}  // namespace partners
