@@ -11,12 +11,8 @@
 #include "entries.h"
 #include "partners.h"
 #include "rec/doc.h"
-#include "rec/gj.h"
-#include "rec/inv.h"
-#include "rec/name.h"
 #include "rec/item_si.h"
 #include "rec/item_so.h"
-#include "rec/tj.h"
 #include "walk.h"
 
 namespace partners
@@ -43,17 +39,14 @@ enum : u16 {
     p_SHIPPING = 139
 };
 }
-namespace built  // entries of inventory
-{
-enum : u16 { p_NUMBER = 9, p_DEBIT = 23, p_RECEIVED = 26, p_ITEM = 27, p_ISSUED = 32 };
-}
-void tell(const std::string& text) { krt_tell_user(text.c_str()); }
 
-i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }
+void tell(const std::string& text) { krt_tell_user(text.c_str()); }
 
 bool names(u16 dbcur, DMA name, const char* word) { return srhsn(name_of(dbcur, name).c_str(), word); }
 
 }  // namespace
+
+i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }
 
 // Called by the order's program when a paper of it was printed; the order is the one it has printed. An invoice's screen
 // may call it, too.
@@ -86,16 +79,7 @@ void Conversion::work()
     const bool as_usual = wants[build] || wants[recipe_list] || wants[recipe_cards];  // loose flowers have no labels
     if (wants[item_labels] && !(as_usual && labelled.components.empty())) print_item_labels(labelled.components);
     if (wants[box_labels] && !(as_usual && labelled.boxes.empty())) print_box_labels(false);
-    if (wants[chosen_items]) {
-        open_popup("dvn_popup_3");
-        std::vector<Component> items;
-        for (const LabelChoice& one : chosen) {
-            const Record item(rcred(dbcur, one.item));
-            items.push_back(
-                {one.item, s8btd(one.count.c_str()), document::text_in(item, inv::number), one.label, one.cd});
-        }
-        if (!items.empty()) print_item_labels(items);
-    }
+    if (wants[chosen_items]) label_chosen_items();
     if (wants[chosen_boxes] && !labelled.box_label.empty()) {
         chosen.clear();
         open_popup("dvn_popup_4");
@@ -115,21 +99,6 @@ bool Conversion::read_order()
     is_olmstar_ = names(dbcur, rlget(order, item_so::ship_to, 1), "OLMSTAR");
     keeps_invoice_ = wants[file_invoice] || wants[print_invoice] || wants[print_lading] || is_olmstar_;
     return true;
-}
-
-// The latest one, where it went in parts.
-DMA Conversion::find_invoice() const
-{
-    DMA found = 0;
-    u16 latest = 0;
-    for (Walk sales(dbcur, gbl->siix2[dbcur], order_); const DMA at : sales) {
-        const Record sold(rcred(dbcur, at));
-        constexpr u16 others = item_si::f_layaway | 0x1 | 0x120;  // void ones, and memos
-        if (!sold || fixget<u16>(sold, item_si::status) & others) continue;
-        const u16 day = fixget<u16>(Record(rcred(dbcur, rlget(sold, item_si::journal, 1))), tj::date);
-        if (day >= latest) found = at, latest = day;
-    }
-    return found;
 }
 
 void Conversion::enter_order(Desk& desk, const std::string& number)
@@ -172,8 +141,7 @@ bool Conversion::file_anew(Desk& desk, const std::string& number)
     return desk.file() && keep_boxes(dbcur, earlier, invoice_);
 }
 
-// Of a line of the invoice: the order may have more above it.
-static u16 line_of(MMD* order, DMA item, u16 line)
+u16 line_of(MMD* order, DMA item, u16 line)
 {
     while (order && line <= rllin(order, item_so::item) && rlget(order, item_so::item, line) != item) ++line;
     return line;
@@ -207,7 +175,8 @@ bool Conversion::follow_prices(Desk& desk)
 bool Conversion::make_invoice()
 {
     if (is_at_invoice_) return file_shown();
-    const DMA earlier = is_invoiced_ ? find_invoice() : 0;
+    const std::vector<DMA> sold = is_invoiced_ ? invoices_of(dbcur, order_) : std::vector<DMA>();
+    const DMA earlier = sold.empty() ? 0 : sold.back();  // the latest, where it went in parts
     const std::string number = document::text_in(Record(rcred(dbcur, earlier)), item_si::number);
     Desk desk("SI");
     if (!desk.is_open()) return tell(desk.why()), false;
@@ -348,152 +317,6 @@ void Conversion::print(const char* name, u16 file, const std::vector<FormValue>&
     document::set_hot_print(own, invoice_.c_str(), document::HOT_DOCUMENT, file);
     if (!print_form_with(name, values, destination)) tell("Invoice " + invoice_ + " is not on paper.");
     own->s_hot_print[0] = own->e_hot_print[0] = 0;
-}
-
-// ---- Boxed inventory: what is packed comes into stock, and its parts leave it
-
-// What went out with an order that doesn't name it.
-std::vector<Boxed> Conversion::boxes_beside(MMD* order) const
-{
-    Labelled beside;
-    LabelNames names;
-    for (const DMA at : invoices_of(dbcur, order_)) {
-        const Record sold(rcred(dbcur, at));
-        for (u16 line = 1; line <= rllin(sold, item_si::item); ++line)
-            if (const DMA item = rlget(sold, item_si::item, line);
-                line_of(order, item, 1) > rllin(order, item_so::item))
-                beside.add_line(dbcur, names, line, item,
-                                whole_quantity(document::text_in(sold, item_si::shipped, line)), "", 0);
-    }
-    return beside.boxes;
-}
-
-// Those of an order are built together, whatever goes out first. Each delivery of a standing one has its own, which may be
-// built before it is invoiced.
-void Conversion::make_boxes()
-{
-    const DMA invoice = invoice_.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str());
-    const Record order(rcred(dbcur, order_)), then = ordered_then();
-    const bool has_deliveries = order && trade::has_deliveries(order);
-    const bool is_together = order && !has_deliveries;
-    std::vector<Boxed> boxes = invoice && !is_together ? labelled.boxes : all_ordered({}).boxes;
-    if (is_together)
-        for (const Boxed& one : boxes_beside(order)) boxes.push_back(one);
-    std::string begin = order ? order_number : "SI" + invoice_;  // an order may have the same number
-    if (has_deliveries) {
-        const std::vector<DMA> sold = invoices_of(dbcur, order_);
-        const auto before = std::ranges::count_if(sold, [invoice](DMA at) { return !invoice || at < invoice; });
-        if (before) begin += "/" + std::to_string(before);
-    }
-    begin += "-";
-    std::vector<std::string> earlier;
-    uchar key[64] = {};
-    keytext(begin.c_str(), key, 20);
-    for (DMA at = ixstep(dbcur, gbl->gjix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->gjix1[dbcur], key, 1)) {
-        const std::string number = document::text_in(Record(rcred(dbcur, at)), gj::number);
-        if (cmpbcn(number.c_str(), begin.c_str(), int(begin.size()))) break;
-        earlier.push_back(number);
-    }
-    Desk desk("IC");
-    const auto build = [&] {
-        for (const std::string& number : earlier) {
-            desk.enter(built::p_NUMBER, 1, number.c_str());
-            if (!desk.end('D')) return false;
-        }
-        for (size_t n = 0; n < boxes.size(); ++n) {
-            const Boxed& box = boxes[n];
-            const Record item(rcred(dbcur, box.item));
-            if (box.quantity <= 0 || !rllin(item, inv::part) || only_passes(then, line_of(then, box.item, box.line)))
-                continue;
-            desk.press(KEY_CLEAR);
-            desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
-            const u16 parts = rllin(item, inv::part);
-            for (u16 part = 1; part <= parts; ++part) {
-                const Record one(rcred(dbcur, rlget(item, inv::part, part)));
-                const i64 each = s8btd(fdget(item, inv::part_quantity, part));
-                desk.enter(built::p_ISSUED, part, std::to_string(each * box.quantity).c_str());
-                desk.enter(built::p_ITEM, part, document::text_in(one, inv::number).c_str());
-            }
-            const std::string worth = desk.text(desk.labelled("TC"));
-            desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
-            desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
-            desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
-            if (!desk.file()) return false;
-        }
-        return true;
-    };
-    if (!replace_asking(desk, "Boxes of order " + order_number, build))
-        tell("The boxes of order " + order_number + " are not built.\r" + desk.why());
-}
-
-// ---- Papers
-
-void Conversion::print_recipes(bool as_cards)
-{
-    const std::string copies = as_cards ? setting("RECIPE CARD COPIES") : "1";
-    const Record order(rcred(dbcur, order_));
-    bool is_on_paper = true;
-    const auto card = [&](DMA item, const std::string& code) {
-        if (!has_recipe(dbcur, item)) return;
-        const bool is_ordered = line_of(order, item, 1) <= rllin(order, item_so::item);  // else its usual one has to do
-        const std::vector<FormValue> values = {{27, 1, code},
-                                               {28, 1, order_number},
-                                               {29, 1, copies.empty() ? "1" : copies},
-                                               {30, 1, as_cards || !is_ordered ? "R" : "M"}};
-        is_on_paper &= print_form_with("recipe", values, as_cards ? "P;RECIPE CARD" : "P;RECIPE LIST");
-    };
-    if (as_cards)
-        for (const Component& one : labelled.components) card(one.item, one.code);
-    else
-        for (std::set<DMA> listed; const Boxed& box : labelled.boxes)  // with all lines of the order that have it
-            if (listed.insert(box.item).second) card(box.item, box.code);
-    if (!is_on_paper)
-        tell("Not all recipes of " + (order ? "order " + order_number : "invoice " + invoice_) + " are on paper.");
-}
-
-void Conversion::print_item_labels(const std::vector<Component>& items)
-{
-    if (items.empty()) return tell("!!!!!Err, should print UPC but can't find labels B");
-    if (items[0].label.empty()) return tell("!!!!!Err, should print UPC but can't find labels A");
-    const bool counted = &items != &labelled.components;  // he has said how many
-    for (const Component& one : items) {
-        const i64 count = counted ? one.quantity : labels_for(one.quantity);
-        const std::vector<FormValue> values = {
-            {form::p_LABEL, 1, one.label},      {form::p_FROM, 1, one.code},
-            {form::p_TO, 1, one.code},          {form::p_CUSTOMER, 1, customer_},
-            {form::p_SHIP_TO, 1, ship_to_},     {form::p_COUNT, 1, std::to_string(count)},
-            {form::p_REFERENCE, 1, reference_}, {form::p_CD, 1, one.cd}};
-        if (!print_form_with("iat202", values, to_screen_ ? "S" : "")) tell("!!!!!Err, label print failed A");
-    }
-}
-
-void Conversion::print_box_labels(bool only_chosen)
-{
-    if (labelled.box_label.empty()) return tell("!!!!!Err, should print BOX but can't find labels A");
-    const bool of_invoice = !invoice_.empty();
-    std::vector<FormValue> values = {{form::p_LABEL, 1, labelled.box_label},
-                                     {form::p_COUNT, 1, "1"},
-                                     {of_invoice ? form::p_OF_INVOICE : form::p_OF_ORDER, 1, "X"},
-                                     {form::p_NUMBER, 1, of_invoice ? invoice_ : order_number},
-                                     {form::p_REFERENCE, 1, reference_}};
-    const auto add = [&](const Boxed& box, const std::string& count, bool is_marked) {
-        const Record item(rcred(dbcur, box.item));
-        const auto put = [&](u16 prompt, const std::string& text) { values.push_back({prompt, box.line, text}); };
-        if (is_marked) put(form::p_ONLY, ".");
-        put(form::p_LINE_COUNT, count);
-        put(form::p_ITEM, box.code);
-        put(form::p_DESCRIPTION, document::text_in(item, inv::description));
-        put(form::p_LINE_LABEL, labelled.box_labels[box.line]);
-    };
-    for (const Boxed& box : labelled.boxes) {
-        const auto choice =
-            std::find_if(chosen.begin(), chosen.end(), [&](const LabelChoice& c) { return c.line == box.line; });
-        if (!only_chosen)
-            add(box, std::to_string(box.quantity), false);
-        else if (choice != chosen.end())
-            add(box, choice->count, true);
-    }
-    if (!print_form_with("iat202", values, to_screen_ ? "S" : "")) tell("!!!!!Err, label print failed A");
 }
 
 }  // namespace partners

@@ -38,7 +38,6 @@ public:
 
 private:
     bool read_order();
-    DMA find_invoice() const;
     bool make_invoice();
     bool file_shown();
     void enter_order(document::Desk& invoice, const std::string& number);
@@ -51,10 +50,14 @@ private:
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);
+
     std::vector<Boxed> boxes_beside(MMD* order) const;
+    std::string number_of_boxes(MMD* order, DMA invoice) const;
     void make_boxes();
+    bool build_box(document::Desk& entry, const std::string& number, const Boxed& box) const;
     void print_recipes(bool as_cards);
     void print_item_labels(const std::vector<Component>& items);
+    void label_chosen_items();
     void print_box_labels(bool only_chosen);
 
     std::string invoice_;
@@ -63,5 +66,9 @@ private:
     bool is_invoiced_ = false, is_olmstar_ = false, keeps_invoice_ = false, to_screen_ = false;
     std::string customer_, ship_to_, reference_;
 };
+
+i64 whole_quantity(const std::string& typed);
+// The order's line for one of the invoice: there may be more above it. Beyond its last: none.
+u16 line_of(MMD* order, DMA item, u16 line);
 
 }  // namespace partners
