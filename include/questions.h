@@ -2,7 +2,6 @@
 #pragma once
 #include <algorithm>
 #include "controls.h"
-#include "own_attributes.h"
 
 struct QuestionKind {
     std::string_view name;
@@ -15,14 +14,7 @@ constexpr QuestionKind question_kinds[] = {
     {"lot", "*********************************************************", 460, PA_UPPER},
     {"letter", "*", 20, PA_UPPER},
     {"date", "##/##/####", 90, PA_DATE},
-    {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_DATED},
-    // A list looks back: 1201, 1231 and 0331, typed in January, are over.
-    {"first_date", "##/##/####", 90, PA_DATE | PAH_PAST},
-    {"last_date", "##/##/####", 90, PA_DATE | PAH_LISTED},
-    {"last_day", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_LISTED},
-    // Or ahead: 0110, typed in December, is still to come.
-    {"date_ahead", "##/##/####", 90, PA_DATE | PAH_AHEAD},
-    {"day_ahead", "##/##/####", 90, PA_DATE | PA_REQUIRED | PAH_AHEAD},
+    {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED},
     {"yes_no", "*", 20, PA_YES_NO | PA_UPPER},
     {"number", "******", 60, PA_NUMBER},
     {"code", "********************", 160, PA_UPPER}};

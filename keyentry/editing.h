@@ -108,8 +108,8 @@ Action toggle_overwrite(Edit& e);
 // ---- characters.cpp: which characters a field takes, and as what
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
-// What was no number is told to the user, and what stood there is back. A unit alone falls away behind its number, and a
-// day may have got a year that nobody meant: that counts, once he has read it.
+// What was no number is told to the user, and what stood there is back. A unit alone falls away behind its number:
+// that counts, once he has read it.
 enum class Typed : u8 { refused, to_read, whole };
 Typed take_as_typed(Edit& e, bool tells);
 void note_lacking_room(const Edit& e);  // for what was typed
@@ -153,7 +153,6 @@ void repaint(Edit& e);
 
 // ---- dates.cpp
 bool complete_date(Edit& e, bool tells = true);  // false = no such day, told to the user
-bool tell_other_year(const Edit& e);             // true = told
 bool complete_time(Edit& e, bool tells = true);
 void complete_year(Edit& e);
 

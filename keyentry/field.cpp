@@ -213,10 +213,8 @@ static Typed complete(Edit& e, bool tells = true)
 {
     if (const Typed typed = take_as_typed(e, tells); typed != Typed::whole) return typed;
     if (e.is_high(PAH_YEAR) && !e.is(PA_DATE)) complete_year(e);
-    const bool has_year = e.length() > 4;
     const bool is_whole = e.is(PA_DATE) ? complete_date(e, tells) : !e.is_high(PAH_TIME) || complete_time(e, tells);
-    if (!is_whole) return Typed::refused;
-    return tells && e.is(PA_DATE) && !has_year && tell_other_year(e) ? Typed::to_read : Typed::whole;
+    return is_whole ? Typed::whole : Typed::refused;
 }
 
 // Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel

@@ -139,25 +139,6 @@ static const Case dates[] = {
     {"##/##/####", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
     {"", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},  // the screen has none
-    {"##/##/####", "", "0101<enter>", "01012014", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
-    {"##/##/##", "", "0101<enter>", "010114", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
-    {"##/##/####", "", "0701<enter>", "07012013", 5, EXIT_ENTER, PA_DATE, PAH_NEAR},
-    {"##/##/####", "", "010113<enter>", "01012013", 7, EXIT_ENTER, PA_DATE, PAH_NEAR},
-    {"##/##/####", "", "1214<enter>", "12142014", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
-    {"##/##/####", "", "1215<enter>", "12152013", 5, EXIT_ENTER, PA_DATE, PAH_BEHIND},
-    {"##/##/####", "", "1130<enter>", "11302013", 5, EXIT_ENTER, PA_DATE, PAH_DUE},
-    {"##/##/####", "", "0930<enter>", "09302014", 5, EXIT_ENTER, PA_DATE, PAH_DUE},
-};
-
-static const Case days_from_today[] = {  // January 5, 2014
-    {"##/##/####", "", "0105<enter>", "01052014", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
-    {"##/##/####", "", "0106<enter>", "01062013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
-    {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_PAST},
-    {"##/##/####", "", "1228<enter>", "12282013", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
-    {"##/##/####", "", "1015<enter>", "10152014", 5, EXIT_ENTER, PA_DATE, PAH_AHEAD},
-    {"##/##/####", "", "1231<enter>", "12312014", 5, EXIT_ENTER, PA_DATE, PAH_COMING},
-    {"##/##/####", "", "1230<enter>", "12302013", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
-    {"##/##/####", "", "0125<enter>", "01252014", 5, EXIT_ENTER, PA_DATE, PAH_DATED},
 };
 
 struct Table : Typing {
@@ -195,12 +176,6 @@ TEST_F(Table, AmountsInWholeUnits)
 }
 TEST_F(Table, Times) { check(times); }
 TEST_F(Table, DatesAreCompletedFromTheLastOne) { check(dates); }
-TEST_F(Table, DaysThatHaveBeenOrAreToComeAreNextToToday)
-{
-    const auto today = gbl->G_sys_date.exchange(dttos("01052014"));
-    check(days_from_today);
-    gbl->G_sys_date = today;
-}
 
 // A text that outgrows its box goes on in the prompt's larger one.
 TEST_F(Typing, ALongTextEnlargesItsPrompt)

@@ -191,7 +191,7 @@ void Cycle::fill_in_dates()
 void Cycle::set_options()
 {
     inp.options = (low(A) & 0xB40A0804) | PA_DISPLAY;
-    inp.options2 = high(A) & (0x8000A | high(PAH_CODE | PAH_YEAR | fits_its_year));
+    inp.options2 = high(A) & (0x8000A | high(PAH_CODE | PAH_YEAR));
     if ((A & PAH_FIGURE) && (pws->G_3control & GC3_HIDE_FIGURES)) {
         p->action |= PA_DISPLAY;
         A |= PA_DISPLAY;

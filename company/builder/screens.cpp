@@ -56,13 +56,6 @@ constexpr attribute attributes[] = {
     {"markup", u64(PAH_MARKUP)},
     {"code", u64(PAH_CODE)},
     {"year", u64(PAH_YEAR)},
-    {"past", u64(PAH_PAST)},
-    {"near", u64(PAH_NEAR)},
-    {"behind", u64(PAH_BEHIND)},
-    {"ahead", u64(PAH_AHEAD)},
-    {"dated", u64(PAH_DATED)},
-    {"due", u64(PAH_DUE)},
-    {"coming", u64(PAH_COMING)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace
