@@ -1,5 +1,6 @@
-// Orders and jobs, through the real programs on a company of its own: the open orders found among many, and a job to
-// which very much was charged.
+// Orders and jobs, through the real programs on a company of its own: the open orders found among many, a long one that is
+// invoiced, and a job to which very much was charged.
+#include "rec/inv.h"
 #include "rec/job.h"
 #include "rec/name.h"
 #include "rec/item_po.h"
@@ -41,6 +42,52 @@ bool list_of_open(const fs::path& company)
     return time <= 50 && answers.rows.size() >= on_file / one_open_in;
 }
 
+// ---- A long one
+
+double time(const std::function<void()>& work)
+{
+    const Stopwatch begin;
+    work();
+    return begin.ms();
+}
+
+// All of its goods are of one category, and each is ordered twice. Its invoice has them from the order, or has them already.
+bool order_of_many_lines(const fs::path& company)
+{
+    constexpr u16 lines = 300, most_ms = 100;
+    open_company(company);
+    const auto item = [](u16 n) { return "Z" + std::to_string(n); };
+    for (u16 n = 0; n <= lines / 2; ++n) {
+        const Record goods(rcalc(0, rec::inv::file));
+        fdput(goods, rec::inv::number, 1, item(n).c_str());
+        fdput(goods, rec::inv::category, 1, item(0).c_str());
+        rcwrt(0, goods);
+    }
+    krt_commit();
+    Clerk orders("bloomorders", "SO"), invoices("bloominvoice", "SI");
+    const auto type_lines = [&](Clerk& clerk) {
+        clerk.type("NM", 1, "SMITH", "name");
+        for (u16 line = 1; line <= lines; ++line) {
+            clerk.type("QO", line, "5", "quantity");
+            clerk.type("IN", line, item(u16(1 + line % (lines / 2))), "inventory");
+            clerk.type("UP", line, "2.50", "quantity");
+        }
+    };
+    bool is_quick = true;
+    for (const bool are_typed : {false, true}) {
+        type_lines(orders);
+        const std::string number = orders.text("NO");
+        orders.press("file");
+        if (are_typed) type_lines(invoices);
+        const double naming = time([&] { invoices.type("SO", 1, number, "order"); }),
+                     filing = time([&] { invoices.press("file"); });
+        std::printf("an order of %u lines%s: taken over in %.0f ms, invoiced in %.0f (at most %u)\n", lines,
+                    are_typed ? " that were typed" : "", naming, filing, most_ms);
+        is_quick &= std::max(naming, filing) <= most_ms;
+    }
+    return is_quick;
+}
+
 // ---- A job
 
 bool job_of_many_charges(const fs::path& company)
@@ -67,11 +114,6 @@ bool job_of_many_charges(const fs::path& company)
     rcwrtd(0, job.release());
     krt_commit();
     Clerk clerk("job", "JOB");
-    const auto time = [](const auto& work) {
-        const Stopwatch begin;
-        work();
-        return begin.ms();
-    };
     const double opening = time([&] { clerk.type("NU", 1, "J100", "number"); });
     const double changing = time([&] { clerk.type("TI", 1, "Another title", nullptr); });
     const double filing = time([&] { clerk.press("file"); });
@@ -84,4 +126,4 @@ bool job_of_many_charges(const fs::path& company)
 
 }  // namespace
 
-int main() { run_trials("orders", "STANDARD", {list_of_open, job_of_many_charges}); }
+int main() { run_trials("orders", "STANDARD", {list_of_open, order_of_many_lines, job_of_many_charges}); }

@@ -13,7 +13,7 @@
 namespace trade
 {
 
-bool is_posted(MMD* document, u16 line, i64 amount, const GL& account)
+bool must_be_posted(MMD* document, u16 line, i64 amount, const GL& account)
 {
     const DocumentSlots& at = document_slots(get_thread_dbcur(), document->MMD_RCD->RCD_fl);
     const auto says = [&](int field) { return field && !is_blank(fdget(document, field, line)); };
@@ -152,7 +152,7 @@ DMA SalesBills::order_of(DMA document, const std::string& reference, DMA last)
     return bill == bills_.end() ? 0 : bill->second.order;
 }
 
-const BilledPart& SalesBills::part_of(DMA document, const std::string& reference) const
+const BilledPart& SalesBills::billed_of(DMA document, const std::string& reference) const
 {
     return bills_.at({document, reference});
 }

@@ -51,7 +51,7 @@ void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& 
 
 // The entry alone knows on which account a line stands, and for which job: also of what hasn't come yet, or turned out to
 // cost nothing. Mere words have none.
-bool is_posted(MMD* document, u16 line, i64 amount, const GL& account);
+bool must_be_posted(MMD* document, u16 line, i64 amount, const GL& account);
 
 // ---- On sales orders
 
@@ -75,7 +75,7 @@ public:
     void read_all(MMD* job);
     // Which order bills the line of a document that has this reference; 0 = none. last: the one that the line names.
     DMA order_of(DMA document, const std::string& reference, DMA last);
-    const BilledPart& part_of(DMA document, const std::string& reference) const;
+    const BilledPart& billed_of(DMA document, const std::string& reference) const;
 
 private:
     struct Bill : BilledPart {

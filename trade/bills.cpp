@@ -43,7 +43,7 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
         take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
         line.goods.is_used = is_bought_for_use(get_thread_dbcur(), line.goods, line.account.gl);
         now.push_back(line.goods);
-        if (is_posted(bill, number, line.amount, line.account))
+        if (must_be_posted(bill, number, line.amount, line.account))
             map.add(bill, rec::item_pi::line, number, line.amount, with_centres(centres, line.account));
     }
     if (!exchange_goods(before, now)) return false;

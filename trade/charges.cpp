@@ -74,7 +74,7 @@ private:
             charge.billed_on =
                 charge.last_order ? bills.order_of(charge.document, charge.reference, charge.last_order) : 0;
             const bool is_known = charge.billed_on && !charge.reference.empty();
-            const Charge rest = is_known ? split(charge, bills.part_of(charge.document, charge.reference)) : Charge();
+            const Charge rest = is_known ? split(charge, bills.billed_of(charge.document, charge.reference)) : Charge();
             settled.push_back(std::move(charge));
             if (rest.to_bill) settled.push_back(rest);
         }

@@ -220,7 +220,7 @@ bool Memo::write_own()
     placed_ = Placing(*this, account_at(pmt.p_TN, 0));
     for (u16 line = 1; line <= last; ++line) {
         const i64 amount = -stored() * cents_at(pmt.p_XP, line);
-        if (const GL account = account_at(pmt.p_AC, line); is_posted(memo, line, amount, account))
+        if (const GL account = account_at(pmt.p_AC, line); must_be_posted(memo, line, amount, account))
             map.add(memo, ledger.line, line, amount, placed_(account));
         const Goods& own = moved[line - 1u];
         const auto never_came = [&own](const Goods& billed) { return billed.item == own.item && !billed.quantity; };

@@ -382,10 +382,10 @@ u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const
     const DMA item = order ? rlget(nullptr, items, line) : 0;
     const Record ordered(item ? rcredf(dbcur, item, rec::inv::file) : nullptr);
     if (!ordered) return 0;
-    const bool has_kind = leader_of(dbcur, ordered) != 0;
+    const bool is_any_ordered = names(order, kind.lists.item, leader_of(dbcur, ordered));  // then others take it, too
     std::vector<Goods> lines;
     for (u16 own = 1; own <= line; ++own) {
-        const bool is_alike = has_kind || rlget(nullptr, items, own) == item;
+        const bool is_alike = is_any_ordered || rlget(nullptr, items, own) == item;
         if (own != line && (!is_alike || is_blank(text_of(prices, own)))) continue;  // parts of kits have no price
         Goods& goods = lines.emplace_back(linked_goods(items, own));
         goods.quantity = Quantity(std::abs(i64(counted(own))));  // what comes back costs what it did

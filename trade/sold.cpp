@@ -26,7 +26,7 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
     for (const SoldLine& line : lines) {
         const i64 cost = cost_on(number < moved.size() ? moved[number] : Goods(), line.own_cost);
         ++number;
-        if (is_posted(invoice, number, line.amount, line.income))
+        if (must_be_posted(invoice, number, line.amount, line.income))
             map.add(invoice, si::income_line, number, -line.amount, with_centres(centres, line.income));
         if (!cost) continue;
         map.add(invoice, si::cost_line, number, cost, with_centres(centres, line.cost));

@@ -151,7 +151,7 @@ bool HayPurchase::post_farmer(u16 line)
 {
     JournalMap map;
     const i64 amount = cents_at(p_.p_AM, line), fee = cents_at(p_.p_SF, line);
-    if (const GL account = account_at(p_.p_AC, line); is_posted(own_.record, line, amount, account))
+    if (const GL account = account_at(p_.p_AC, line); must_be_posted(own_.record, line, amount, account))
         map.add(own_.record, hay::entry, line, amount, placed_(account));
     if (fee) map.add(-fee, placed_(own_.scalefee_gl));
     map.add(own_.record, hay::payable_entry, line, -map.sum(), placed_(account_at(p_.p_TN, 0)));

@@ -135,7 +135,7 @@ bool Purchase::write_own()
     JournalMap map;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i64 amount = cents_at(p_.p_AM, line);
-        if (const GL account = account_at(p_.p_AC, line); is_posted(bill, line, amount, account))
+        if (const GL account = account_at(p_.p_AC, line); must_be_posted(bill, line, amount, account))
             map.add(bill, pi::entry, line, amount, placed(account));
         const DMA stack = rlget(nullptr, p_.p_IN, line);
         if (stack && !list_on_stack(stack, line)) return false;

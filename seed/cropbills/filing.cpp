@@ -262,7 +262,7 @@ bool SeedBill::post(seed::BilledLines& received)
         const GL account = account_at(p_.p_AC, line);
         const i64 amount = cents_at(p_.p_AM, line);
         variances.push_back(variance_of(line, received[line]));
-        if (trade::is_posted(bill, line, amount, account)) map.add(bill, pi::entry, line, amount, account);
+        if (trade::must_be_posted(bill, line, amount, account)) map.add(bill, pi::entry, line, amount, account);
     }
     for (u16 line = 1; line <= last; ++line) {
         const i64 variance = variances[line - 1u];
