@@ -29,13 +29,12 @@ struct Sought {  // what a line of an invoice names
 };
 
 // A serial number is one machine, whatever lot and place are said beside it. Where the order says none, any will do.
-enum class Same { no, loosely, exactly };
-Same same_parts(const std::array<DMA, 3>& ordered, const std::array<DMA, 3>& sold)
+bool may_be_same(const std::array<DMA, 3>& ordered, const std::array<DMA, 3>& sold)
 {
-    const bool is_same_machine = ordered[0] && ordered[0] == sold[0];
-    for (size_t i = 0; i < ordered.size() && !is_same_machine; ++i)
-        if (ordered[i] && ordered[i] != sold[i]) return Same::no;
-    return ordered == sold ? Same::exactly : Same::loosely;
+    if (ordered[0] && ordered[0] == sold[0]) return true;
+    for (size_t i = 0; i < ordered.size(); ++i)
+        if (ordered[i] && ordered[i] != sold[i]) return false;
+    return true;
 }
 
 // Those that name the order, each with its entries: see(address, invoice, entry).
@@ -128,41 +127,43 @@ public:
         if (latest < day_gone) move_delivery(-cycle());
     }
 
-    // All that an invoice has, line by line. What comes back may go again, and another one in its place: so it comes first.
-    // More than was ordered is kept on the line that it fits best.
-    bool take(std::span<const Goods> invoiced, std::span<const std::string> words, DMA invoice)
+    // All that an invoice has, line by line. What comes back may go again, and another one in its place: so it comes
+    // first. What is called otherwise stands only for what nothing else on the invoice is.
+    void draw(std::span<const Goods> invoiced, std::span<const std::string> words, DMA invoice)
     {
         invoice_ = invoice;
         std::vector<Sought> all = sought_on(invoiced, words);
-        bool is_counted = true;
-        for (const bool comes_back : {true, false})
-            for (const How how : {How::as_ordered, How::in_place, How::beyond}) {
+        for (const bool comes_back : {true, false}) {
+            const auto each = [&](const auto& step) {
                 next_ = 1;
                 for (Sought& one : all)
-                    if ((one.goods.quantity < 0) == comes_back) is_counted &= take(one, how);
-            }
-        return follow_certificates() && is_counted;
+                    if ((one.goods.quantity < 0) == comes_back) step(one);
+            };
+            each([this](Sought& one) { draw_open(one, How::as_ordered); });
+            each([this](Sought& one) { draw_open(one, How::in_place); });
+            each([this](Sought& one) { draw_beyond(one); });
+        }
+        follow_certificates();
     }
 
     u16 line_of_last(std::span<const Goods> invoiced)
     {
         std::vector<Sought> all = sought_on(invoiced, {});
-        for (Sought& one : all) take(one, How::as_ordered);
+        for (Sought& one : all) draw_open(one, How::as_ordered);
         return all.empty() || all.back().from.empty() ? u16(0) : *all.back().from.begin();
     }
 
     // What the invoice took of each line, whatever stands there by now.
-    bool give_back(DMA invoice)
+    void give_back(DMA invoice)
     {
-        bool is_counted = true;
         for (u16 line = 1, last = lines(); line <= last; ++line) {
             DrawnBy drawn = drawn_by(record_, kind_.drawn, line);
             const auto its = drawn.find(invoice);
             if (its == drawn.end()) continue;
-            is_counted &= put_came(line, came(line) - std::exchange(its->second, 0));
+            put_came(line, came(line) - std::exchange(its->second, 0));
             put_drawn_by(record_, kind_.drawn, line, drawn);
         }
-        return follow_certificates() && is_counted;
+        follow_certificates();
     }
 
     void begin_delivery() { trade::begin_delivery(record_); }
@@ -175,7 +176,7 @@ public:
     bool is_complete() const { return trade::is_complete(record_, kind_); }
 
     bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed && !is_void()); }
-    bool write() { return rcwrt(dbcur_, record_) != 0; }
+    bool write() { return is_counted_ && rcwrt(dbcur_, record_) != 0; }
     Record released() { return std::move(record_); }
 
 private:
@@ -197,68 +198,69 @@ private:
     }
 
     // Gift certificates that pay for it do so on each invoice, until nothing else is to come.
-    bool follow_certificates()
+    void follow_certificates()
     {
         std::vector<u16> paying;
-        bool is_done = true, is_counted = true;
+        bool is_done = true;
         for (u16 line = 1, last = lines(); line <= last; ++line)
             if (kind_.file == rec::item_so::file && filed_price(fdget(record_, kind_.price, line)) < 0 &&
                 is_certificate(linked(dbcur_, record_, kind_.lists.item, line)))
                 paying.push_back(line);
             else
                 is_done &= !orders_something(record_, kind_, line) || !open(line);
-        for (const u16 line : paying) is_counted &= put_came(line, is_done ? ordered(line) : 0);
-        return is_counted;
+        for (const u16 line : paying) put_came(line, is_done ? ordered(line) : 0);
     }
 
     enum class How {
         as_ordered,
-        in_place,  // in other words at the same price; or a part that was short when its kit went
-        beyond
+        in_place  // in other words at the same price; or a part that was short when its kit went
     };
-    bool take(Sought& sought, How how)
+    // As much as is open, or of what comes back as much as has come, on one line after the other.
+    void draw_open(Sought& sought, How how)
     {
-        const bool is_beyond = how == How::beyond;
-        if (how != How::as_ordered && !sought.rest) return true;
-        if (is_beyond && sought.rest < 0) return true;  // he had those from elsewhere
-        bool is_counted = true;
-        const bool has_line = is_beyond && !sought.from.empty();
-        for (const u16 line : has_line ? std::vector{*sought.from.rbegin()} : fitting(sought, how)) {
+        if (how == How::in_place && !sought.rest) return;
+        for (const u16 line : fitting(sought, how)) {
             // A kit may have the same part twice: each is one line of it.
-            if (!is_beyond && sought.kit && !sought.from.empty() && sought.from.size() >= sought.kit->from.size())
-                break;
-            const i64 there =
-                          sought.rest < 0 ? -std::max<i64>(came(line), open(line) < 0 ? -open(line) : 0) : open(line),
-                      taken = is_beyond         ? sought.rest
-                              : sought.rest < 0 ? std::clamp<i64>(there, sought.rest, 0)
-                                                : std::clamp<i64>(there, 0, sought.rest);
-            if (!taken && (sought.rest || !there)) continue;
-            if (sought.from.empty()) next_ = u16(line + 1);
+            if (sought.kit && !sought.from.empty() && sought.from.size() >= sought.kit->from.size()) return;
+            const i64 there = sought.rest < 0 ? -std::max(came(line), std::max<i64>(-open(line), 0)) : open(line),
+                      drawn = std::clamp(there, std::min<i64>(sought.rest, 0), std::max<i64>(sought.rest, 0));
+            if (!drawn && (sought.rest || !there)) continue;
             if (how == How::as_ordered) had_.insert(line);
-            sought.from.insert(line);
-            sought.rest -= taken;
-            DrawnBy drawn = drawn_by(record_, kind_.drawn, line);
-            drawn[invoice_] += taken;
-            put_drawn_by(record_, kind_.drawn, line, drawn);
-            is_counted &= put_came(line, came(line) + taken);
-            if (!sought.rest) break;
+            draw_on(line, sought, drawn);
+            if (!sought.rest) return;
         }
-        return is_counted;
+    }
+    // More than was ordered is kept on the last line it had, or on the one that it fits best. What came back beyond it he
+    // had from elsewhere.
+    void draw_beyond(Sought& sought)
+    {
+        if (sought.rest <= 0) return;
+        const std::vector<u16> others = sought.from.empty() ? fitting(sought, How::in_place) : std::vector<u16>();
+        if (!sought.from.empty() || !others.empty())
+            draw_on(others.empty() ? *sought.from.rbegin() : others.front(), sought, sought.rest);
+    }
+    void draw_on(u16 line, Sought& sought, i64 quantity)
+    {
+        if (sought.from.empty()) next_ = u16(line + 1);
+        sought.from.insert(line);
+        sought.rest -= quantity;
+        DrawnBy drawn = drawn_by(record_, kind_.drawn, line);
+        drawn[invoice_] += quantity;
+        put_drawn_by(record_, kind_.drawn, line, drawn);
+        put_came(line, came(line) + quantity);
     }
 
-    // With what came beyond it. Below nothing: some came back, and the invoice that had brought it is void.
-    i64 came(u16 line) const { return ordered(line) - open(line) + decimals_in(fdget(record_, kind_.beyond, line)); }
+    i64 came(u16 line) const { return came_of(record_, kind_, line); }
     // Its item counts what is to come on orders that were open.
-    bool put_came(u16 line, i64 quantity)
+    void put_came(u16 line, i64 quantity)
     {
-        const i64 whole = ordered(line), before = open(line),
-                  now = std::clamp<i64>(whole - quantity, std::min<i64>(whole, 0), std::max<i64>(whole, 0)),
-                  beyond = quantity - (whole - now);
+        const i64 whole = ordered(line), before = open(line);
+        const auto [now, beyond] = rest_of(whole, quantity);
         const std::string as_ordered = text_in(record_, kind_.ordered, line);  // words may have none
         fdput(record_, kind_.open, line, (now == whole ? as_ordered : quantity_text(now)).c_str());
         fdput(record_, kind_.beyond, line, beyond ? quantity_text(beyond).c_str() : "");
         const i64 more = std::max<i64>(now, 0) - std::max<i64>(before, 0);
-        return !was_open_ || expect(dbcur_, link(kind_.lists.item, line), kind_, more);
+        if (was_open_) is_counted_ &= expect(dbcur_, link(kind_.lists.item, line), kind_, more);
     }
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
@@ -293,10 +295,11 @@ private:
     // behind the line before is meant.
     std::vector<u16> fitting(const Sought& sought, How how) const
     {
-        std::vector<std::tuple<int, int, u16>> ranked;
+        std::vector<std::tuple<int, bool, u16>> ranked;
         for (u16 line = 1, last = lines(); line <= last; ++line)
-            if (const int unlike = unlikeness(sought, line, how); unlike != another)
-                ranked.emplace_back(unlike, line < next_, line);
+            if (goes_with(sought, line, how) &&
+                (is_as_ordered(sought, line) || (how == How::in_place && stands_for(sought, line))))
+                ranked.emplace_back(unlikeness(sought, line), line < next_, line);
         std::ranges::sort(ranked);
         std::vector<u16> all;
         for (const auto& one : ranked) all.push_back(std::get<u16>(one));
@@ -308,56 +311,73 @@ private:
     {
         const u16 kit = kit_of(record_, kind_, line);
         if (sought.kit) return kit && sought.kit->from.contains(kit);
-        return !kit || (how != How::as_ordered && !open(kit));
+        return !kit || (how == How::in_place && !open(kit));
     }
 
-    // Its item or one of the same kind, of the parts that are said; else the same words. Where it is called otherwise the
-    // price tells, and that nothing else on the invoice is what was ordered there.
-    static constexpr int another = std::numeric_limits<int>::max();
-    int unlikeness(const Sought& sought, u16 line, How how) const
+    // Its item or one of the same kind, of the parts that are said; else the same words.
+    bool is_as_ordered(const Sought& sought, u16 line) const
     {
-        const Goods& goods = sought.goods;
-        const DMA item = link(kind_.lists.item, line);
-        const bool is_its_item = item == goods.item || (item && item == sought.any_of_kind);
-        if ((!is_its_item && how == How::as_ordered) || !goes_with(sought, line, how)) return another;
-        const std::string words = text_in(record_, kind_.description, line);
-        const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price,
-                   stands_for_it = how != How::as_ordered && at_price && goods.price > 0 && !had_.contains(line),
-                   was_its = drawn_by(record_, kind_.drawn, line).contains(invoice_);  // and is named otherwise by now
-        const Same parts = goods.item && is_its_item
-                               ? same_parts(parts_on(line), {goods.serial, goods.lot, goods.place})
-                               : Same::exactly;
-        const bool says_more = how != How::as_ordered && !words.empty() && sought.words.starts_with(words);
-        const bool fits =
-            goods.item && is_its_item ? parts != Same::no || was_its
-            : goods.item              ? !item && !words.empty() && stands_for_it && !is_named(sought)
-            : item                    ? was_its && stands_for_it
-                   : orders_something(record_, kind_, line) && (sought.words == words || stands_for_it || says_more);
-        if (!fits) return another;
-        const int wording = sought.words == words ? 0 : sought.words.starts_with(words) ? 1 : 2;
-        int unlike = 0;
-        for (const int trait : {int(link(kind_.jobs, line) != goods.job), int(item != goods.item), wording,
-                                int(!at_price), int(parts != Same::exactly)})
-            unlike = 3 * unlike + trait;
-        return unlike;
+        if (!sought.goods.item)
+            return !link(kind_.lists.item, line) && orders_something(record_, kind_, line) &&
+                   text_in(record_, kind_.description, line) == sought.words;
+        return is_its_item(sought, link(kind_.lists.item, line)) &&
+               (may_be_same(parts_on(line), parts_of(sought.goods)) || was_drawn_on(line));
     }
-    bool is_named(const Sought& sought) const  // more of it than was ordered is none of the work beside it
+    static bool is_its_item(const Sought& sought, DMA ordered)
+    {
+        return ordered && (ordered == sought.goods.item || ordered == sought.any_of_kind);
+    }
+    bool was_drawn_on(u16 line) const  // by this invoice, when it was filed before
+    {
+        return drawn_by(record_, kind_.drawn, line).contains(invoice_);
+    }
+
+    // It is called otherwise by now. The words go on, or the price tells; but more of an item than was ordered is none of
+    // the work beside it.
+    bool stands_for(const Sought& sought, u16 line) const
+    {
+        const DMA item = link(kind_.lists.item, line);
+        const std::string words = text_in(record_, kind_.description, line);
+        const bool is_in_words = !item && orders_something(record_, kind_, line);
+        if (is_in_words && !sought.goods.item && !words.empty() && sought.words.starts_with(words)) return true;
+        const UnitPrice price = sought.goods.price;
+        if (price <= 0 || had_.contains(line) || s8btd(fdget(record_, kind_.price, line)) != price) return false;
+        if (!sought.goods.item) return is_in_words || was_drawn_on(line);
+        return is_in_words && !words.empty() && !is_named(sought);
+    }
+    bool is_named(const Sought& sought) const
     {
         for (u16 line = rllin(record_, kind_.lists.item); line; --line)
-            if (const DMA item = link(kind_.lists.item, line);
-                item == sought.goods.item || (item && item == sought.any_of_kind))
-                return true;
+            if (is_its_item(sought, link(kind_.lists.item, line))) return true;
         return false;
+    }
+
+    // What tells lines of the same goods apart, the heaviest first.
+    int unlikeness(const Sought& sought, u16 line) const
+    {
+        const Goods& goods = sought.goods;
+        const std::string words = text_in(record_, kind_.description, line);
+        int unlike = 0;
+        for (const int trait :
+             {int(link(kind_.jobs, line) != goods.job), int(link(kind_.lists.item, line) != goods.item),
+              sought.words == words             ? 0
+              : sought.words.starts_with(words) ? 1
+                                                : 2,
+              int(s8btd(fdget(record_, kind_.price, line)) != goods.price), int(parts_on(line) != parts_of(goods))})
+            unlike = 3 * unlike + trait;
+        return unlike;
     }
     std::array<DMA, 3> parts_on(u16 line) const
     {
         return {link(kind_.lists.parts[0], line), link(kind_.lists.parts[1], line), link(kind_.lists.parts[2], line)};
     }
+    static std::array<DMA, 3> parts_of(const Goods& goods) { return {goods.serial, goods.lot, goods.place}; }
 
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
     const bool was_open_;
+    bool is_counted_ = true;  // by all its items
     DMA invoice_ = 0;
     u16 next_ = 1;            // behind the line of the order that the invoice's last one had
     std::set<u16> had_ = {};  // lines that the invoice has as they were ordered: nothing else stands for them
@@ -409,8 +429,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
-    const DMA invoice = invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0;
-    if (!order.take(invoiced.goods, invoiced.words, invoice)) return Drawn::refused;
+    order.draw(invoiced.goods, invoiced.words, invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0);
     const bool complete = order.is_complete();
     if (complete) order.close(true);
     if (was_complete && !complete && !order.is_used_up()) order.close(false);  // some has come back
@@ -420,18 +439,17 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     return complete || was_given_up ? Drawn::wholly : Drawn::partly;
 }
 
-static bool give_back(Order& order, DMA invoice, bool draws_again)
+static void give_back(Order& order, DMA invoice, bool draws_again)
 {
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
     const bool was_closed = order.is_closed(), was_complete = order.is_complete();
-    if (!order.is_standing() && !order.give_back(invoice)) return false;
+    if (!order.is_standing()) order.give_back(invoice);
     // Only more than was ordered is gone, or what had come back has not.
     const bool is_over = !order.is_standing() && order.is_complete() && (was_closed || !was_complete);
     order.close(is_over || stays_closed);
     if (is_over) order.mark_backordered(false);
-    return true;
 }
 
 bool give_back_to_order(u16 dbcur, DMA address, DMA invoice, const OrderKind& kind, bool draws_again)
@@ -439,8 +457,8 @@ bool give_back_to_order(u16 dbcur, DMA address, DMA invoice, const OrderKind& ki
     Order order(dbcur, address, kind);
     if (!order) return !is_held_elsewhere();
     const bool was_closed = order.is_closed();
-    return give_back(order, invoice, draws_again) && order.write() &&
-           (was_closed == order.is_closed() || order.list(was_closed));
+    give_back(order, invoice, draws_again);
+    return order.write() && (was_closed == order.is_closed() || order.list(was_closed));
 }
 
 Record order_without(u16 dbcur, DMA address, DMA invoice, const OrderKind& kind)
@@ -457,7 +475,7 @@ Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, c
     fdput(whole, kind.open, 0, ordered.c_str());
     for (const int field : {kind.beyond, kind.drawn}) fdput(whole, field, 0, "");
     Order order(dbcur, kind, std::move(whole), false);
-    order.take(invoiced.goods, invoiced.words, 0);
+    order.draw(invoiced.goods, invoiced.words, 0);
     return order.released();
 }
 

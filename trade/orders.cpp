@@ -64,16 +64,10 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 
 // ---- Another quantity
 
-static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
-{
-    const uchar *const ordered = fdget(order, kind.ordered, line), *const open = fdget(order, kind.open, line);
-    const i64 whole = is_blank(open) ? decimals_in(ordered) : i64(quantity_in(ordered));  // nothing typed is one piece
-    return whole - decimals_in(open);
-}
-
 i64 came_of(MMD* order, const OrderKind& kind, u16 line)
 {
-    return moved_on(order, kind, line) + std::max<i64>(decimals_in(fdget(order, kind.beyond, line)), 0);
+    return came_of(quantity_in(fdget(order, kind.ordered, line)),
+                   {quantity_in(fdget(order, kind.open, line)), decimals_in(fdget(order, kind.beyond, line))});
 }
 
 // The line of the kit that a part belongs to; 0 = it is none.
@@ -133,9 +127,10 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     MMD* const filed = order.block.record;
     const i64 now = decimals_in(typed), left = decimals_in(text_of(columns.open, line));
     const u16 as_filed = filed ? filed_line(filed, {kind.lists.item}, columns.item, line) : u16(0);
+    const i64 came = as_filed ? came_of(filed, kind, as_filed) : 0;
     i64 moved = before - left;
-    if (left == now && moved != (as_filed ? moved_on(filed, kind, as_filed) : 0)) return;
-    if (as_filed && !left) moved = std::max(moved, came_of(filed, kind, as_filed));  // more came than was ordered
+    if (left == now && moved != came) return;
+    if (!left) moved = std::max(moved, came);  // more came than was ordered
     const i64 open = rest_of(now, moved).open;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
@@ -179,9 +174,9 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
     const u16 at = kit ? u16(first + line - kit) : first;
     const bool is_again = rlget(filed, kind.lists.item, at) == rlget(nullptr, columns.item, line) &&
                           kit_of(filed, kind, at) == (kit ? first : 0);
-    const i64 moved = is_again ? moved_on(filed, kind, at) : 0;
-    if (moved)
-        set_line(columns.open, line, quantity_text(rest_of(quantity_in(ctext(ordered.c_str())), moved).open).c_str());
+    const i64 came = is_again ? came_of(filed, kind, at) : 0;
+    if (came)
+        set_line(columns.open, line, quantity_text(rest_of(quantity_in(ctext(ordered.c_str())), came).open).c_str());
 }
 
 bool is_named_later(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
@@ -251,7 +246,7 @@ void put_drawn_by(MMD* order, int field, u16 line, const DrawnBy& drawn)
 }
 
 // Another item is another line, unless it is named only now.
-void DrawnState::take(MMD* order, const OrderKind& kind, u16 items, u16 words)
+void DrawnState::keep(MMD* order, const OrderKind& kind, u16 items, u16 words)
 {
     was_complete_ = is_complete(order, kind);
     lines_.clear();
@@ -260,9 +255,7 @@ void DrawnState::take(MMD* order, const OrderKind& kind, u16 items, u16 words)
         const DMA item = rlget(order, kind.lists.item, was);
         if (!was || (item && item != rlget(nullptr, items, line)))
             was = filed_line(order, {kind.lists.item}, items, line);
-        lines_.push_back(was ? Line{item, moved_on(order, kind, was) + decimals_in(fdget(order, kind.beyond, was)),
-                                    text_in(order, kind.drawn, was)}
-                             : Line());
+        lines_.push_back(was ? Line{came_of(order, kind, was), text_in(order, kind.drawn, was)} : Line());
     }
 }
 
@@ -272,9 +265,9 @@ void DrawnState::put(MMD* order, const OrderKind& kind) const
     for (const int field : {kind.beyond, kind.drawn})
         if (!lines_.empty()) fdput(order, field, 0, "");  // a void order that comes back stands as it did
     for (u16 line = 1; const Line& before : lines_) {
-        const i64 beyond = before.came - moved_on(order, kind, line);
-        const bool is_open = quantity_in(fdget(order, kind.open, line)) != 0;
-        if (is_open ? before.came < 0 : beyond > 0) fdput(order, kind.beyond, line, quantity_text(beyond).c_str());
+        const i64 beyond = rest_of(quantity_in(fdget(order, kind.ordered, line)), before.came).beyond;
+        const bool wants_more = beyond > 0 && quantity_in(fdget(order, kind.open, line));
+        if (beyond && !wants_more) fdput(order, kind.beyond, line, quantity_text(beyond).c_str());
         if (!before.drawn.empty()) fdput(order, kind.drawn, line, before.drawn.c_str());
         ++line;
     }

@@ -76,6 +76,7 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
                                     rec::item_so::line_job};
 
 // How many of a line have come, or gone, with those beyond what was ordered; 4 decimals. A standing order doesn't know.
+// Below nothing: some came back, and the document that had brought them is void.
 i64 came_of(MMD* order, const OrderKind& kind, u16 line);
 u16 kit_of(MMD* order, const OrderKind& kind, u16 line);             // of which it is a part; 0 = none
 u16 lines_on(MMD* order, const OrderKind& kind);                     // how many lines it has
@@ -122,12 +123,11 @@ class DrawnState
 {
 public:
     // As it was; the columns of the screen that say what its lines are.
-    void take(MMD* order, const OrderKind& kind, u16 items, u16 words);
+    void keep(MMD* order, const OrderKind& kind, u16 items, u16 words);
     void put(MMD* order, const OrderKind& kind) const;  // as it is now
 
 private:
     struct Line {
-        DMA item;
         i64 came;
         std::string drawn;
     };

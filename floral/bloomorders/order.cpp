@@ -388,7 +388,7 @@ bool Order::take_back(Fate)
         given_up_ = given_up();
         return seed::list_committed(dbcur, own_.record, false);
     }
-    drawn_.take(own_.record, sales_orders, p_.p_IN, p_.p_DS);
+    drawn_.keep(own_.record, sales_orders, p_.p_IN, p_.p_DS);
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }
 

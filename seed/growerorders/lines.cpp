@@ -140,8 +140,9 @@ i64 SeedOrder::came_when_filed(u16 line) const
     MMD* const filed = own_.record;
     const u16 was = filed ? trade::filed_line(filed, {po::variety}, p_.p_IN, line) : u16(0);
     if (!was) return 0;
-    const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)) +
-                     decimals_in(fdget(filed, po::beyond, was));
+    const i64 came = trade::came_of(decimals_in(fdget(filed, po::ordered, was)),
+                                    {decimals_in(fdget(filed, po::open_quantity, was)),
+                                     decimals_in(fdget(filed, po::beyond, was))});
     return counted_on(line, came, seed::order_measure(filed, was));
 }
 

@@ -233,7 +233,7 @@ private:
     i64 ordered(u16 line) const { return quantity_in(fdget(order_, po::ordered, line)); }
     i64 open(u16 line) const { return quantity_in(fdget(order_, po::open_quantity, line)); }
     i64 beyond(u16 line) const { return trade::decimals_in(fdget(order_, po::beyond, line)); }
-    i64 came(u16 line) const { return ordered(line) - open(line) + beyond(line); }
+    i64 came(u16 line) const { return trade::came_of(ordered(line), {open(line), beyond(line)}); }
     void put_came(u16 line, i64 quantity)
     {
         const auto [open, beyond] = trade::rest_of(ordered(line), quantity);
