@@ -19,7 +19,7 @@ using document::text_in;
 using namespace rec;
 
 // A check is for what no trucker had billed by then.
-static std::string check_for(u16 dbcur, const Part& one, DMA trucker, const std::string& order,
+static std::string check_for(u16 dbcur, const Billed& one, DMA trucker, const std::string& order,
                              const std::string& invoice)
 {
     const std::string check = check_for_freight(dbcur, trucker, order, invoice);
@@ -27,8 +27,9 @@ static std::string check_for(u16 dbcur, const Part& one, DMA trucker, const std:
     return paid && std::ranges::all_of(one.truckers, [paid](DMA at) { return at > paid; }) ? check : "";
 }
 
-// Who has brought it is what the sale says, as receipts go by that; until then its bill. "sold": with what is invoiced.
-static Carried read(u16 dbcur, DMA trucker, const Part& one, MMD* sold, const std::string& invoice)
+// The sale says who has brought the goods, as receipts go by that; until there is one, the nursery's bill does. "sold": the
+// order with what is invoiced.
+static Carried read(u16 dbcur, DMA trucker, const Billed& one, MMD* sold, const std::string& invoice)
 {
     const Record order(rcred(dbcur, one.order));
     std::string by = sold ? text_in(sold, item_so::ship_via) : "";
@@ -60,18 +61,18 @@ Load::Load(u16 dbcur, DMA trucker, const std::string& purchase_order, const std:
     const DMA address = find_text(dbcur, gbl->soix1[dbcur], number.c_str());
     const Record sale(rcred(dbcur, address));
     const bool comes_again = sale && trade::has_deliveries(sale);
-    const auto add = [&](Part part, const std::vector<DMA>& invoices) {
+    const auto add = [&](Billed by, const std::vector<DMA>& invoices) {
         constexpr DMA to_come = ~DMA();
-        std::erase(part.truckers, looked_at);
+        std::erase(by.truckers, looked_at);
         const Record sold(invoices.empty() ? Record() : order_with(dbcur, invoices)),
             first(comes_again && sold ? rcred(dbcur, invoices.front()) : nullptr);
-        all_.push_back(read(dbcur, trucker, part, sold || comes_again ? sold : sale,
-                            first ? text_in(first, item_si::number) : ""));
+        all_.push_back(
+            read(dbcur, trucker, by, sold || comes_again ? sold : sale, first ? text_in(first, item_si::number) : ""));
         all_.back().since = sold ? invoices.front() : to_come;
         all_.back().comes_again = comes_again;
     };
     for (const Delivery& one : comes_again ? deliveries(dbcur, address) : std::vector<Delivery>())
-        for (const Part& part : one.parts) add(part, one.invoices);
+        for (const Billed& by : one.billed) add(by, one.invoices);
     for (const DMA at : comes_again ? std::vector<DMA>() : trade::orders_brought_with(dbcur, own))
         if (!trade::is_standing(Record(rcred(dbcur, at)), trade::purchase_orders))
             add(all_billed(dbcur, at), sale ? invoices_of(dbcur, address) : std::vector<DMA>());

@@ -96,7 +96,7 @@ void ship_con_file()
         const std::string number = document::text_in(nullptr, p_ORDER, line);
         const bool is_brokers = document::text_in(nullptr, p_SEARCH, line).starts_with("DVFLORAL");
         if (is_brokers && !to) {
-            tell_no_broker();
+            ::message(0, no_broker);
             return krt_rollback();
         }
         Record order(rcredl(dbcur, rlget(nullptr, p_ORDER, line)));

@@ -108,8 +108,8 @@ void Conversion::enter_order(Desk& desk, const std::string& number)
     fill(desk);
 }
 
-// Its labels are on the boxes already, and packers have scanned them. What was on a line that has other goods now is missing
-// nowhere.
+// An invoice that was made anew: its labels are on the boxes already, and packers have scanned them. Boxes of a line that has
+// other goods now are missing nowhere.
 static bool keep_boxes(u16 dbcur, MMD* earlier, const std::string& number)
 {
     if (!earlier || !fdlin(earlier, item_si::box)) return true;
@@ -197,7 +197,7 @@ bool Conversion::make_invoice()
     return true;
 }
 
-// He looks at it, and has changed it perhaps: what is printed is what he sees.
+// The invoice on the screen: its user may have changed it, and what is printed is what he sees.
 bool Conversion::file_shown()
 {
     bool is_filed = false;
@@ -223,7 +223,7 @@ void Conversion::print_invoices(Desk* desk)
     if (wants[print_invoice]) print("iat115", invoices, {}, "");
 }
 
-// It comes to a nursery in boxes that another one has packed.
+// Goods that come to a nursery in boxes which another one has packed.
 bool Conversion::only_passes(MMD* order, u16 line) const
 {
     const DMA nursery = order && has_role("NUR") && !is_olmstar_ ? rlget(order, item_so::nursery, line) : 0;
@@ -248,7 +248,7 @@ void Conversion::leave_out_others(Desk& desk)
         tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
-// Also what is invoiced already.
+// All goods of the order, also those that are invoiced already.
 Labelled Conversion::all_ordered(LabelNames names) const
 {
     const Record order(rcred(dbcur, order_));

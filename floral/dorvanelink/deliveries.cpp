@@ -32,9 +32,10 @@ static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order)
 
 std::vector<DMA> invoices_of(u16 dbcur, DMA sales_order) { return by_age(dbcur, gbl->siix2[dbcur], sales_order); }
 
-Part all_billed(u16 dbcur, DMA order)
+Billed all_billed(u16 dbcur, DMA order)
 {
-    Part all{order, by_age(dbcur, gbl->piix5[dbcur], order), trade::truckers_bills(dbcur, Record(rcred(dbcur, order)))};
+    Billed all{order, by_age(dbcur, gbl->piix5[dbcur], order),
+               trade::truckers_bills(dbcur, Record(rcred(dbcur, order)))};
     std::erase_if(all.bills, [dbcur](DMA at) { return trade::is_truckers(Record(rcred(dbcur, at))); });
     return all;
 }
@@ -80,9 +81,9 @@ struct Sold {
     Record order;  // with what is on it
 };
 
-// What an invoice has of a nursery's goods, at their cost; none where it grows and ships nothing of them. Where something else
-// was sold in their place, all have their part in that.
-std::optional<i64> part_of(u16 dbcur, DMA nursery, const Sold& sold)
+// A nursery's goods on an invoice, at their cost; none where it grows and ships nothing of them. Where something else was sold
+// in their place, all have their part in that.
+std::optional<i64> cost_on(u16 dbcur, DMA nursery, const Sold& sold)
 {
     MMD* const order = sold.order;
     bool is_his = false, is_anybodys = false;
@@ -113,7 +114,7 @@ public:
         const std::vector<DMA> orders = trade::orders_at_nurseries(dbcur, document::text_in(order, item_so::number));
         for (const DMA at : orders) add_bills(at);
         for (const DMA at : orders) add_truckers(at);
-        std::erase_if(all, [](const Delivery& one) { return one.invoices.empty() && one.parts.empty(); });
+        std::erase_if(all, [](const Delivery& one) { return one.invoices.empty() && one.billed.empty(); });
     }
 
     std::vector<Delivery> all;
@@ -128,7 +129,7 @@ private:
         std::vector<DMA> invoices;
         std::vector<i64> costs;
         for (const Sold& one : sold_)
-            if (const std::optional<i64> cost = part_of(dbcur_, nursery, one))
+            if (const std::optional<i64> cost = cost_on(dbcur_, nursery, one))
                 invoices.push_back(one.invoice), costs.push_back(*cost);
         std::vector<i64> amounts;
         for (const DMA at : bills) amounts.push_back(trade::read_invoice(dbcur_, at).total());
@@ -155,42 +156,43 @@ private:
         for (; bill < bills.size(); ++bill) join({}, order, {bills[bill]});
     }
 
-    // What one nursery has brought may be on the first two invoices, another's on the last two.
+    // One nursery's bill may be for the first two invoices, another's for the last two: then all three go together.
     void join(const std::vector<DMA>& invoices, DMA order, const std::vector<DMA>& bills)
     {
         Delivery joined{{}, {{order, bills, {}}}};
         std::erase_if(all, [&](const Delivery& one) {
             if (std::ranges::find_first_of(one.invoices, invoices) == one.invoices.end()) return false;
             joined.invoices.insert(joined.invoices.end(), one.invoices.begin(), one.invoices.end());
-            joined.parts.insert(joined.parts.end(), one.parts.begin(), one.parts.end());
+            joined.billed.insert(joined.billed.end(), one.billed.begin(), one.billed.end());
             return true;
         });
         std::ranges::sort(joined.invoices);
         all.push_back(joined);
     }
 
-    // His bill names those of the nursery. Where one of them was typed anew since, or is still to come, it is for the next one
-    // that has none.
+    // A trucker's bill names those of the nursery. Where one of them was typed anew since, or is still to come, it is for the
+    // next one that has no trucker's.
     void add_truckers(DMA order)
     {
-        std::vector<Part*> parts;
+        std::vector<Billed*> billed;
         for (Delivery& one : all)
-            for (Part& part : one.parts)
-                if (part.order == order) parts.push_back(&part);
-        std::ranges::sort(parts, {}, [](const Part* one) { return one->bills.front(); });
+            for (Billed& by : one.billed)
+                if (by.order == order) billed.push_back(&by);
+        std::ranges::sort(billed, {}, [](const Billed* one) { return one->bills.front(); });
         for (const DMA at : trade::truckers_bills(dbcur_, Record(rcred(dbcur_, order)))) {
             const Record truckers(rcred(dbcur_, at));
             for (const std::string& number : trade::bills_named(document::text_in(truckers, item_pi::truckers))) {
                 const DMA named = find_text(dbcur_, gbl->piix1[dbcur_], number.c_str());
-                auto part = std::ranges::find_if(
-                    parts, [=](const Part* one) { return std::ranges::find(one->bills, named) != one->bills.end(); });
-                const Record bill(rcred(dbcur_, part == parts.end() ? named : 0));
+                auto found = std::ranges::find_if(billed, [=](const Billed* one) {
+                    return std::ranges::find(one->bills, named) != one->bills.end();
+                });
+                const Record bill(rcred(dbcur_, found == billed.end() ? named : 0));
                 if (rlget(bill ? bill : truckers, item_pi::order, 1) != order) continue;
-                if (part == parts.end())
-                    part = std::ranges::find_if(
-                        parts, [=](const Part* one) { return one->truckers.empty() && one->bills.back() > at; });
-                if (part == parts.end() && !parts.empty()) --part;
-                if (part != parts.end()) (*part)->truckers.push_back(at);
+                if (found == billed.end())
+                    found = std::ranges::find_if(
+                        billed, [=](const Billed* one) { return one->truckers.empty() && one->bills.back() > at; });
+                if (found == billed.end() && !billed.empty()) --found;
+                if (found != billed.end()) (*found)->truckers.push_back(at);
             }
         }
     }
@@ -248,10 +250,10 @@ std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)
     const DMA last = sold.empty() ? 0 : sold.back();
     std::vector<DMA> bills;
     for (const Delivery& one : deliveries(dbcur, sales_order))
-        for (const Part& part : one.parts)
-            if (part.order == purchase_order &&
-                (part.bills.back() > last || (one.invoices.empty() && !is_given_back(dbcur, part.bills.back(), last))))
-                bills.insert(bills.end(), part.bills.begin(), part.bills.end());
+        for (const Billed& by : one.billed)
+            if (by.order == purchase_order &&
+                (by.bills.back() > last || (one.invoices.empty() && !is_given_back(dbcur, by.bills.back(), last))))
+                bills.insert(bills.end(), by.bills.begin(), by.bills.end());
     std::ranges::sort(bills);
     return bills;
 }

@@ -7,13 +7,13 @@
 namespace partners
 {
 
-struct Part {   // what a nursery has billed of it
-    DMA order;  // at the nursery
+struct Billed {  // by one nursery
+    DMA order;   // there
     std::vector<DMA> bills, truckers;
 };
 struct Delivery {
     std::vector<DMA> invoices;  // the oldest first; none: it is still to come
-    std::vector<Part> parts;
+    std::vector<Billed> billed;
 };
 std::vector<Delivery> deliveries(u16 dbcur, DMA sales_order);
 // What is paid for at once: one delivery of a standing order, or all that is paid of another one.
@@ -21,7 +21,7 @@ using Sale = std::vector<Delivery>;
 std::vector<Sale> sales_with(u16 dbcur, const std::set<DMA>& invoices);
 Sale paid_of(u16 dbcur, const Sale& sale);
 
-Part all_billed(u16 dbcur, DMA purchase_order);
+Billed all_billed(u16 dbcur, DMA purchase_order);
 std::vector<DMA> invoices_of(u16 dbcur, DMA sales_order);  // the oldest first; no memos, and none that is void
 // What was ordered for these, and how much of that has gone.
 Record order_with(u16 dbcur, const std::vector<DMA>& invoices);

@@ -29,7 +29,7 @@ struct State {  // of this station; its thread alone works with it
 
 i64 now() { return _time64(nullptr); }
 
-// Also when the clock was set back since then, or nothing would come for as long.
+// True also when the clock was set back since then: nothing would come for as long.
 bool has_passed(i64 since, i64 seconds)
 {
     const i64 gone = now() - since;
@@ -202,7 +202,7 @@ void begin_once()
     state.takes_files = !updates_folder().empty();
 }
 
-// What was accepted before the last power cut, or while something stood against it.
+// Orders that were accepted before the last power cut, or while something stood against entering them.
 void enter_accepted()
 {
     constexpr i64 until_next_try = 600;

@@ -36,8 +36,8 @@ i64 hundredths(const std::string& typed) { return std::llround(sbtof(typed.c_str
 
 std::string text(u16 prompt, u16 line = 1) { return document::text_in(nullptr, prompt, line); }
 
-// What was typed is a change of its document: one on file is held and read again first, and only then reckoned with.
-// False: somebody else has it, and it stands there as it is.
+// Whoever types into a document on file changes it: it is held and read again first, and only then reckoned with. False:
+// somebody else has it, and it stands there as it is.
 bool may_change(const char* program)
 {
     const u32& control = krt_pws()->G_control;
@@ -46,7 +46,7 @@ bool may_change(const char* program)
     return !is_typed || control & GC_CHANGED;
 }
 
-// So is what a key fills in, though nothing was typed: F10 would else leave the document as it was filed.
+// A key that fills something in changes the document, too, though nothing was typed: F10 would else leave it as it was.
 bool may_fill_in(const char* program)
 {
     const WithBits changes(krt_pws()->G_control, GC_CHANGED);
@@ -58,7 +58,8 @@ std::string or_one(const std::string& typed) { return typed.empty() ? "1" : type
 using Packing = std::array<std::string, 3>;  // boxes, bunches and stems as typed
 using Counting = i64 (*)(const Packing&);
 
-// A number that they didn't make was typed: boxes alone say how many travel, and whether the rest counts is asked.
+// Whether boxes, bunches and stems say how many are ordered. Where another number was typed, boxes alone tell only how many
+// travel, and with the others it is asked about.
 bool makes_quantity(const Packing& before, const Packing& now, Counting count, const std::string& quantity)
 {
     const auto makes = [&](const Packing& packing) { return count(packing) * 100 == hundredths(quantity); };
@@ -71,7 +72,8 @@ bool makes_quantity(const Packing& before, const Packing& now, Counting count, c
         ("Boxes, bunches and stems make " + std::to_string(count(now)) + ". Take that instead of " + quantity).c_str());
 }
 
-// As if it had been typed. Who only doubles a line, or puts one in above, has counted nothing.
+// Boxes, bunches and stems make a quantity, as if that had been typed. Who only doubles a line, or puts one in above, has
+// counted nothing.
 void enter_quantity(const char* program, u16 boxes, u16 column, u16 twin, Counting count)
 {
     PWS* const pws = krt_pws();
@@ -146,7 +148,7 @@ bool has_words(const std::string& name, const std::string& said)
     return true;
 }
 
-// As he is called, or searched for.
+// Known by his search name, by words of his name, or by his ID.
 DMA trucker(u16 dbcur, ctext ship_via)
 {
     constexpr size_t longest = 10;  // of what a name is searched by
@@ -188,7 +190,7 @@ void order_freight()
 
 // ---- On purchase orders
 
-// Else F7 would seem to do nothing.
+// Why F7 does nothing.
 static void tell_why(const char* text) { ::message(MSGF_TIMED, text); }
 
 void calc_freight()

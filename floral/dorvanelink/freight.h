@@ -8,7 +8,7 @@ namespace partners
 struct Rates {  // among the notes of his name: "CUBE=1.25, BOX=3"
     i64 cube = 0, bucket = 0, box = 0, surcharge = 0;
 };
-DMA trucker(u16 dbcur, ctext ship_via);  // known by its first letters; 0 = nobody on file
+DMA trucker(u16 dbcur, ctext ship_via);  // 0 = nobody on file
 Rates rates_of(const std::vector<std::string>& notes);
 // "BUCKET", "BOX" or "24X12X12" in inches. What the trucker has no rate for is told in "missing".
 i64 freight_of_box(const Rates& rates, const std::string& box, std::string& missing);

@@ -113,8 +113,7 @@ Reading read_label_job(u16 dbcur, const Arrived& message)
         for (u16 line = 1; line <= std::min(fdlin(message.fields, list), most_list_lines); ++line)
             values.push_back({list, line, message.text(list, line)});
     std::erase_if(values, [](const FormValue& value) { return value.text.empty(); });
-    if (!print_form_with("iat202", values, message.text(84).empty() ? "" : "P;" + message.text(84)))
-        return Reading::not_printed;
+    if (!print_form_with("iat202", values, "")) return Reading::not_printed;
     keep_as(dbcur, message, message::s_done, broker(dbcur), message.text(42).c_str());
     return Reading::done;
 }

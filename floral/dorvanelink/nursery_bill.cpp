@@ -40,7 +40,7 @@ bool drop(Desk& desk, const std::vector<std::string>& bills)
 
 DMA NurseryBill::purchase_order() const { return find_text(dbcur_, gbl->poix1[dbcur_], order_.number.c_str()); }
 
-// Of several deliveries that were sent ahead only that of the last makes room.
+// Bills that make room for the new one: of several deliveries that were sent ahead only that of the last.
 std::vector<std::string> NurseryBill::earlier() const
 {
     const DMA order = purchase_order();
@@ -69,8 +69,8 @@ bool NurseryBill::may_come()
     return false;
 }
 
-// What a nursery is told of a delivery takes the place of what it has not read of that one yet, and of no other. One whose
-// bill was made void, or deleted, comes again.
+// A nursery's messages about a delivery take the place of those about the same one that it has not read yet, and of no others.
+// A delivery whose bill was made void, or deleted, comes again.
 size_t NurseryBill::deliveries_before(const std::vector<std::string>& earlier) const
 {
     const Record order(rcred(dbcur_, purchase_order()));
@@ -83,7 +83,7 @@ size_t NurseryBill::deliveries_before(const std::vector<std::string>& earlier) c
     return 0;
 }
 
-// Its bill may be another one than before: what a trucker has billed with that is this delivery's.
+// A delivery that is sent again has another bill than before: a trucker who has named the old one has billed this one.
 bool NurseryBill::keep_delivery(std::vector<std::string> earlier) const
 {
     const std::vector<std::string> bills = numbers_of(dbcur_, all_billed(dbcur_, purchase_order()).bills);

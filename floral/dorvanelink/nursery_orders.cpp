@@ -139,7 +139,8 @@ void NurseryOrders::work()
                           .c_str());
 }
 
-// What is filed while he decides about one of them holds for that one, too. Of an order that is gone nobody grows any.
+// Reads the order again: it may have been filed anew while its user decided about a nursery. Of one that is gone nobody grows
+// any.
 std::vector<DMA> NurseryOrders::nurseries_by_now()
 {
     const DMA now = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
@@ -147,7 +148,7 @@ std::vector<DMA> NurseryOrders::nurseries_by_now()
     return now ? trade::nurseries_of(dbcur, order_) : std::vector<DMA>();
 }
 
-// As its papers say. No message has room for it, and the flowers would go to the customer himself.
+// The order's papers show a one-time address. No message has room for it, and the flowers would go to the customer himself.
 bool NurseryOrders::goes_to_typed_address() const
 {
     const DMA place = rlget(order_, item_so::ship_to, 1);
@@ -169,7 +170,7 @@ std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
     return list;
 }
 
-// What lies on no shelf of ours comes from nowhere, unless a line names who grows it.
+// Goods that no line names a nursery for, and that we don't have either, come from nowhere.
 void NurseryOrders::tell_of_others() const
 {
     std::string without;
@@ -222,7 +223,7 @@ std::string written_on(const Desk& desk)
     return all;
 }
 
-// Also with what is empty: an order that is sent again has none of its old words left.
+// Empty values are entered, too: an order that is sent again has none of its old words left.
 void NurseryOrders::fill(Desk& desk, DMA nursery)
 {
     Lines lines = lines_for(nursery);
@@ -276,8 +277,8 @@ void NurseryOrders::add_line(Desk& desk, DMA nursery, u16 line)
     rlput(nullptr, order::p_DESCRIPTION, at, at);  // is filed nowhere, and moves with its line
 }
 
-// He may have filed the order himself: then it opens again as it is. False: somebody else has sent it meanwhile. Filed
-// under the next free number this one would be another nursery's.
+// The user may have filed the nursery's order himself: then it opens again as it is. False: somebody else has sent it
+// meanwhile. Filed under the next free number this one would be another nursery's.
 bool NurseryOrders::finds_own(Desk& desk)
 {
     const bool is_new = desk.text(desk.labelled("@")) == "Add:";
@@ -294,7 +295,7 @@ bool NurseryOrders::finds_own(Desk& desk)
     return true;
 }
 
-// Its user may have taken lines out meanwhile, or put others between them.
+// The user may have taken lines out of the nursery's order, or put others between them.
 void NurseryOrders::follow_lines(const Desk& desk)
 {
     const std::vector<SentOrder::Line> filled = std::exchange(sent.lines, {});
@@ -322,7 +323,7 @@ void NurseryOrders::order_from(DMA nursery)
     if ((is_local || send(nursery, has_messages)) && !std::ranges::count(done_, what)) done_.push_back(what);
 }
 
-// Its user looks at the order, corrects it perhaps, and answers for the nursery. False: it has none now.
+// The user looks at the nursery's order, corrects it perhaps, and answers for the nursery. False: it has none now.
 bool NurseryOrders::files_order(DMA nursery)
 {
     PWS* const shown = open_for_user("PO");
@@ -355,7 +356,7 @@ bool NurseryOrders::files_order(DMA nursery)
     return is_filed;
 }
 
-// Its messages, its paper and its fax. False: the messages go later.
+// The nursery's messages, paper and fax. False: the messages go later.
 bool NurseryOrders::send(DMA nursery, bool has_messages)
 {
     const bool has_arrived = !has_messages || send_now(dbcur, nursery);

@@ -9,6 +9,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/item_so.h"
+#include "sales_order.h"
 #include "terminals.h"
 #include "unseen.h"
 #include "walk.h"
@@ -199,42 +200,20 @@ std::string build(u16 dbcur, const OrderPage& page, Arrived& order)
 
 // ---- On the screen
 
-enum : u16 {
-    p_NUMBER = 9,
-    p_DATE,
-    p_SHIPS,
-    p_ARRIVES = 13,
-    p_BILL_TO,
-    p_SHIP_TO = 17,
-    p_THEIR_NUMBER = 20,
-    p_CUSTOMER,
-    p_REFERENCE = 23,
-    p_ROUTING = 25,
-    p_CARRIER,
-    p_NOTE = 34,
-    p_ITEM = 38,
-    p_QUANTITY = 42,
-    p_WORDS = 44,
-    p_NURSERY = 53,
-    p_SHIP_FROM,
-    p_SECOND = 56,
-    p_FREIGHT = 70,
-    p_AGREED,
-    p_OURS
-};
-
 // An order that is half typed, or changed and not filed, stays as it is.
 bool is_free(const Desk& desk)
 {
     const std::string state = desk.text(desk.labelled("@"));
     if (state == "Select:") return true;
-    return state == "Add:" && desk.text(p_BILL_TO).empty() && !desk.link(p_ITEM) && desk.text(p_QUANTITY).empty() &&
-           desk.text(p_WORDS).empty();
+    return state == "Add:" && desk.text(prompt::customer).empty() && !desk.link(prompt::item) &&
+           desk.text(prompt::quantity).empty() && desk.text(prompt::description).empty();
 }
 
 // What a page never tells, and a clerk has typed: it stays with its item when the order comes again. So does who grows it:
 // the item names only who usually does.
-constexpr std::array<u16, 7> typed_columns = {p_NURSERY, p_SHIP_FROM, p_SECOND, p_WORDS, p_FREIGHT, p_AGREED, p_OURS};
+constexpr std::array<u16, 7> typed_columns = {prompt::nursery,      prompt::ship_from,      prompt::second,
+                                              prompt::description,  prompt::agreed_freight, prompt::agreed_price,
+                                              prompt::agreed_broker};
 struct TypedLine {
     DMA item;  // 0: none, or it is a flower of a bouquet
     std::array<std::string, typed_columns.size()> texts;
@@ -242,11 +221,11 @@ struct TypedLine {
 
 std::vector<TypedLine> typed_lines(const Desk& desk)
 {
-    std::vector<TypedLine> lines(fdlin(nullptr, p_QUANTITY));
+    std::vector<TypedLine> lines(fdlin(nullptr, prompt::quantity));
     const u16 codes = desk.labelled("KT");
     for (u16 line = 1; line <= lines.size(); ++line) {
         TypedLine& one = lines[line - 1u];
-        one.item = trade::is_kit_part(uchar(desk.text(codes, line)[0])) ? 0 : desk.link(p_ITEM, line);
+        one.item = trade::is_kit_part(uchar(desk.text(codes, line)[0])) ? 0 : desk.link(prompt::item, line);
         for (size_t n = 0; n < typed_columns.size(); ++n) one.texts[n] = desk.text(typed_columns[n], line);
     }
     return lines;
@@ -262,7 +241,7 @@ void put_back(Desk& desk, std::vector<TypedLine> before)
         const bool has_nursery = !known->texts.front().empty();  // which ships it, too, where nobody else is named
         for (size_t n = 0; n < typed_columns.size(); ++n) {
             const std::string& typed = known->texts[n];
-            const bool holds = !typed.empty() || (typed_columns[n] == p_SHIP_FROM && has_nursery);
+            const bool holds = !typed.empty() || (typed_columns[n] == prompt::ship_from && has_nursery);
             if (holds && typed != desk.text(typed_columns[n], line)) desk.enter(typed_columns[n], line, typed.c_str());
         }
         known->item = 0;
@@ -273,12 +252,13 @@ void type_order(Desk& desk, const Arrived& order)
 {
     desk.press(KEY_CLEAR);
     constexpr std::pair<u16, i32> header[] = {
-        {p_NUMBER, f_number},       {p_BILL_TO, f_bill_to},           {p_DATE, f_date},         {p_SHIPS, f_ships},
-        {p_SHIP_TO, f_ship_to},     {p_THEIR_NUMBER, f_their_number}, {p_CUSTOMER, f_customer}, {p_ROUTING, f_routing},
-        {p_REFERENCE, f_reference}, {p_CARRIER, f_carrier},           {p_ARRIVES, f_arrives}};
+        {prompt::order, f_number},        {prompt::customer, f_bill_to}, {prompt::ordered_on, f_date},
+        {prompt::date, f_ships},          {prompt::ship_to, f_ship_to},  {prompt::their_order, f_their_number},
+        {prompt::ordered_by, f_customer}, {prompt::fo, f_routing},       {prompt::reference, f_reference},
+        {prompt::ship_via, f_carrier},    {prompt::wanted, f_arrives}};
     for (const auto& [at, field] : header)
         if (const std::string value = order.text(field); !value.empty()) desk.enter(at, 1, value.c_str());
-    fdput(order.fields, f_notes, 0, std::string(ctext(fdget(nullptr, p_NOTE, 0)).whole()).c_str());
+    fdput(order.fields, f_notes, 0, std::string(ctext(fdget(nullptr, prompt::note, 0)).whole()).c_str());
     const std::vector<TypedLine> before = typed_lines(desk);
     enter_lines(desk, order);
     put_back(desk, before);

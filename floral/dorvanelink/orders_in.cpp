@@ -174,7 +174,7 @@ void OrderIn::enter_header(document::Desk& desk)
                                                   {prompt::flags, reinterpret_cast<char*>(letters)},
                                                   {prompt::salesman, "DVFLORAL"},
                                                   {prompt::wanted, order_.text(f_arrives)}};
-    // Also what is empty: one that comes again has no carrier perhaps, and isn't confirmed as shipped any more.
+    // Empty values, too: an order that comes again has no carrier perhaps, and isn't confirmed as shipped any more.
     for (const auto& [at, value] : values) desk.enter(at, 1, value.c_str());
     desk.enter(desk.labelled("CY"), 1, order_.text(f_cycle).c_str());
     constexpr u16 lines_for_papers = 2;
@@ -183,7 +183,7 @@ void OrderIn::enter_header(document::Desk& desk)
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
-// Of an order that comes again with less: what has left with an invoice, and isn't wanted any more.
+// An order may come again with less than has left with its invoices: what isn't wanted any more.
 std::string OrderIn::gone_already() const
 {
     const Record before(
@@ -290,14 +290,13 @@ Reading read_order(u16 dbcur, const Arrived& order)
             "    \r  \r  ");
         return set_aside();
     }
-    // What was accepted last asks about its invoice in a moment, and the key meant for that would answer this offer. It may
-    // have waited for the items that came with this one: entered together, the older of two could take the newer one's place.
+    // The order that was accepted last asks about its invoice in a moment, and the key meant for that would answer this offer.
+    // It may have waited for the items that came with this one: entered together, the older could take the newer one's place.
     if (lacks_items()) make_nursery_so();
     if (is_any_under_way()) return Reading::waits;
     if (!from) {
-        krt_tell_user(
-            "DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"
-            "login and password in the email field.\rThis order will retry in 10 minutes.");
+        std::string words = no_broker;
+        krt_tell_user((words += "\rThis order will retry in 10 minutes.").c_str());
         return set_aside();
     }
     offer.notice_shown = false;
@@ -311,7 +310,7 @@ Reading read_order(u16 dbcur, const Arrived& order)
     return Reading::done;
 }
 
-// They come in a file of their own, which stays while somebody has one of them open.
+// An order's items come in a file of their own, which stays while somebody has one of them open.
 static bool waits_for_items(const Arrived& order)
 {
     const std::string items = updates_folder() + "A" + order_part(order.text(f_number).c_str()) + "I*.KAV";
@@ -326,7 +325,7 @@ static std::atomic<bool> has_too_early;
 // Asked where it was accepted: another station may take in the last of its items, and somebody types there.
 bool lacks_items() { return has_too_early; }
 
-// What was accepted and isn't entered yet goes on: also after a power cut, and as soon as what stood against it is gone.
+// Enters the orders that were accepted and aren't entered yet, also those from before a power cut.
 void make_nursery_so()
 {
     has_too_early = false;

@@ -70,14 +70,6 @@ DMA broker(u16 dbcur)
     return 0;
 }
 
-void tell_no_broker(const char* more)
-{
-    message(0, (std::string("DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"
-                            "login and password in the email field.") +
-                more)
-                   .c_str());
-}
-
 DMA name_with_id(u16 dbcur, ctext id) { return id.line().empty() ? 0 : find_text(dbcur, gbl->nameix1[dbcur], id); }
 
 i64 quantity_at(MMD* record, int field, u16 line) { return std::llround(sbtof(fdget(record, field, line)) * 10000); }

@@ -25,7 +25,8 @@ DMA receiver_of(u16 dbcur, MMD* sales_order);  // who gets its goods: its custom
 // Those whose search names begin so, until "take" has found enough.
 void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take);
 i64 quantity_at(MMD* record, int field, u16 line);  // with four decimals
-void tell_no_broker(const char* more = "");
+constexpr char no_broker[] =
+    "DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\rlogin and password in the email field.";
 
 // Where files come in, where they wait, and where those lie that nobody could read. With their closing "\".
 std::string setting(const char* key);

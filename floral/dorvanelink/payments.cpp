@@ -158,8 +158,8 @@ void Payments::take(const Settled& one)
     left_ += one.left;
 }
 
-// What is paid in part holds up nobody else's money, and takes none of it. Is there nothing else, he is asked whether they get
-// theirs at once.
+// A sale that is paid in part holds up nobody else's money, and takes none of it. Is there nothing else to pay, the user is
+// asked whether its nurseries get theirs at once.
 void Payments::settle_all(const std::set<DMA>& paid)
 {
     std::vector<Settled> waiting;
@@ -186,7 +186,7 @@ void Payments::settle_all(const std::set<DMA>& paid)
     errors_.push_back("ERROR: The total of cash disbursement checks differs\rfrom the cash receipt amount by $" + sum);
 }
 
-// What it had to give back when it got nothing, and what it has given back since of bills that were paid.
+// A nursery that gets a check settles with it what it still had to give back, and credits for bills that were paid before.
 void Payments::add_older(DMA nursery)
 {
     std::set<DMA> invoices = open_credits(nursery);
@@ -220,8 +220,8 @@ std::set<DMA> Payments::open_credits(DMA nursery) const
         const Record order(rcred(dbcur, rlget(bill.record, item_pi::order, 1)));
         const std::string sale = trade::sale_behind(text_in(order, item_po::number));
         for (const Delivery& one : deliveries(dbcur, find_text(dbcur, gbl->soix1[dbcur], sale.c_str())))
-            for (const Part& part : one.parts)
-                if (std::ranges::count(part.bills, bill.address()) && !one.invoices.empty())
+            for (const Billed& by : one.billed)
+                if (std::ranges::count(by.bills, bill.address()) && !one.invoices.empty())
                     invoices.insert(one.invoices.front());
     }
     return invoices;
@@ -342,7 +342,7 @@ void Payments::pay_nursery(DMA nursery)
     write_check(nursery, 'N', fill, lines);
 }
 
-// What the nurseries' checks for this customer have kept for us, and ours have not taken yet: the same words stand on both.
+// Our commission is kept on the nurseries' checks for this customer, and taken by our own: the same words stand on both.
 void Payments::pay_commission()
 {
     std::map<std::string, i64> kept;
@@ -354,7 +354,7 @@ void Payments::pay_commission()
     pay_others(own_name(dbcur), 'C', "");
 }
 
-// What goes to others has left the firm; what goes to itself is cash as before, and cents that rounding leaves stay.
+// A check to the firm itself is cash as before. It gets none for the few cents that rounding leaves.
 void Payments::pay_others(DMA to, char step, const std::string& heading, u16 company_line, i64 more)
 {
     std::vector<CheckLine> lines = lines_for(to, step);

@@ -60,7 +60,7 @@ std::optional<Waiting> oldest(u16 dbcur, DMA partner)
     return {};
 }
 
-// What was sent again since then, perhaps from another computer: the older one would take its place at the partner.
+// The last message of that name to the same partner, perhaps from another computer: an older one would take its place there.
 DMA newest_of(u16 dbcur, DMA address, MMD* waiting)
 {
     const Record index(ixopen(dbcur, message::file, 3));
@@ -93,7 +93,7 @@ std::vector<DMA> partners_waiting(u16 dbcur)
 
 bool goes_on() { return gbl->quit != 3; }
 
-// What the user reads meanwhile, where he waits for it.
+// What the user reads while he waits for a message to be sent.
 class Told
 {
 public:
@@ -143,7 +143,7 @@ std::string send(u16 dbcur, MMD* record)
     return pf_send(&file, why, sizeof why) ? "" : why;
 }
 
-// Its customer has cancelled it before it was on its way: no nursery is to grow for nobody.
+// An order may be made void before it is on its way: no nursery is to grow for nobody.
 bool is_cancelled(u16 dbcur, MMD* waiting)
 {
     if (fixget<u16>(waiting, message::kind) != message::k_order) return false;
@@ -154,7 +154,7 @@ bool is_cancelled(u16 dbcur, MMD* waiting)
 
 constexpr u32 longest_pause = 60;  // minutes
 
-// Each is a commit of its own. False: it waits, or another station that has the record is sending it.
+// In a commit of its own. False: the message waits, or another station that has the record is sending it.
 bool send_one(u16 dbcur, DMA address, std::string& why)
 {
     Record record(rcredl(dbcur, address));
@@ -278,7 +278,7 @@ std::string bytes_of(const std::string& path, u32 most)
 namespace
 {
 
-// With a number of its own: the partner would take it for the one he has.
+// A message that is sent once more has a number of its own: the partner would take it for the one he has.
 void send_as_new(u16 dbcur, MMD* sent)
 {
     Outgoing again{fixget<u16>(sent, message::kind), rlget(sent, message::partner, 1),

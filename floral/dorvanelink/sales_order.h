@@ -9,7 +9,8 @@ namespace prompt
 {
 enum : u16 {
     order = 9,
-    date = 11,
+    ordered_on,
+    date,
     wanted = 13,
     customer = 14,
     ship_to = 17,
@@ -30,7 +31,10 @@ enum : u16 {
     nursery = 53,
     ship_from = 54,
     cross_dock = 55,
-    second = 56
+    second = 56,
+    agreed_freight = 70,  // for one, as the two behind it
+    agreed_price,
+    agreed_broker
 };
 }
 

@@ -53,9 +53,10 @@ struct Grower {
     i64 discount_back = 0, percent = 0;                       // that they have had on it
     bool has_bill = false, has_truckers_bill = false, is_held = false, has_billed_all = false;
     std::vector<CheckLine> bills{}, credits{};  // credits: of bills that are paid
+    i64 covered() const { return std::min(came_back, gave_back); }
 };
 
-// What a document has brought; on a memo less than nothing.
+// Brought by an invoice; by a memo less than nothing.
 struct Money {
     i64 paid, discount = 0, percent = 0, refunded = 0, refunded_by_us = 0;
 };
@@ -67,7 +68,7 @@ public:
     {
         for (const Delivery& one : sale) {
             invoices_.insert(invoices_.end(), one.invoices.begin(), one.invoices.end());
-            parts_.insert(parts_.end(), one.parts.begin(), one.parts.end());
+            billed_.insert(billed_.end(), one.billed.begin(), one.billed.end());
         }
         std::ranges::sort(invoices_);
     }
@@ -79,20 +80,21 @@ private:
     Grower& grower(DMA name);
     void read_lines();
     i64 taken_off(const trade::Invoice& bill) const;
-    void read_bills(const Part& part);
+    void read_bills(const Billed& by);
     void check_bills(Grower& one);
     void read_customers();
     void read_memo(MMD* memo, const Money& money, const Money& sold);
     i64 on_flowers(i64 discount, MMD* invoice) const;
     DMA grower_of_returned(MMD* memo, u16 returned) const;
     i64 pay_others();
-    void pay(Grower& one, i64 discount);
+    void pay_bills(Grower& one, i64 discount);
+    void bear_credits(const Grower& one);
     void add(DMA to, char step, i64 all);
     void error(const std::string& words) { own_.errors.push_back("ERROR: " + words); }
 
     const u16 dbcur_;
     std::vector<DMA> invoices_;
-    std::vector<Part> parts_;
+    std::vector<Billed> billed_;
     Record order_;
     std::string number_, their_number_, words_;
     std::vector<std::string> weeks_;  // of a standing order: the numbers of their invoices
@@ -160,14 +162,14 @@ i64 Settling::taken_off(const trade::Invoice& bill) const
     return sum;
 }
 
-void Settling::read_bills(const Part& part)
+void Settling::read_bills(const Billed& by)
 {
-    const Record order(rcred(dbcur_, part.order));
+    const Record order(rcred(dbcur_, by.order));
     const auto known = std::ranges::find(growers_, rlget(order, item_po::vendor, 1), &Grower::name);
     if (known == growers_.end()) return;
-    known->has_truckers_bill |= !part.truckers.empty();
+    known->has_truckers_bill |= !by.truckers.empty();
     known->has_billed_all |= (fixget<u16>(order, item_po::status) & item_po::f_closed) != 0;
-    for (const DMA at : part.bills) {
+    for (const DMA at : by.bills) {
         const trade::Invoice bill = trade::read_invoice(dbcur_, at);
         i64 total = bill.total();
         if (!total)
@@ -334,7 +336,7 @@ i64 Settling::on_flowers(i64 discount, MMD* invoice) const
 
 // ---- Who gets what
 
-// What he has still to get. Whoever has had more keeps it.
+// Truckers, brokers and we ourselves get what is missing of all that is theirs. Whoever has had more keeps it.
 void Settling::add(DMA to, char step, i64 all)
 {
     const std::vector<std::string> checks = remembered(dbcur_, "FOR" + number_, key_of(to, step));
@@ -370,13 +372,13 @@ i64 Settling::pay_others()
     return all;
 }
 
-void Settling::pay(Grower& one, i64 discount)
+// A nursery's bills, less what others get of the sale, and less its part of a customer's discount.
+void Settling::pay_bills(Grower& one, i64 discount)
 {
     const i64 lower = one.has_billed_all ? std::max<i64>(one.cost - one.billed, 0) : 0,  // it bills what was agreed
         to_come = one.has_billed_all ? 0 : one.cost - one.billed;
     const i64 never_agreed = one.never_agreed > 0 ? std::max<i64>(one.never_agreed - lower, 0) : one.never_agreed;
-    const i64 covered = std::min(one.came_back, one.gave_back);
-    discount -= covered > 0 ? share(one.discount_back, covered, one.came_back) : 0;
+    if (one.covered() > 0) discount -= share(one.discount_back, one.covered(), one.came_back);
     const i64 all_off = one.others + never_agreed + discount, off_to_come = share(all_off, to_come, one.cost);
     i64 off = all_off - off_to_come - one.off;
     own_.left -= one.billed + to_come - one.gave_back - one.off - off_to_come;
@@ -388,15 +390,18 @@ void Settling::pay(Grower& one, i64 discount)
         own_.due.push_back({one.name, 'N', line});
     }
     if (one.is_held) own_.left += off;
-    // Of what came back it bears what it has not given back itself.
+}
+
+// A nursery bears what customers gave back of its flowers, but for what it has given back itself.
+void Settling::bear_credits(const Grower& one)
+{
     const std::string key = weeks_.empty() ? number_ : weeks_[0];
     i64 borne = weeks_.empty() ? credit_borne(dbcur_, number_, one.name) : 0, own_credits = 0;
     for (const std::string& week : weeks_) borne += credit_borne(dbcur_, week, one.name);
     for (const CheckLine& credit : one.credits) own_credits -= credit.amount;
     const i64 back = one.taken + std::clamp<i64>(one.gave_back + own_credits - one.taken, 0, one.refunded);
     i64 due = std::max<i64>(back - one.gave_back, 0) - borne;
-    const i64 net = share(borne + due, whole - one.percent, whole);
-    own_.left += net;
+    own_.left += share(borne + due, whole - one.percent, whole);
     for (CheckLine credit : one.credits) {
         credit.sale = key;
         credit.amount = -std::clamp<i64>(due, 0, -credit.amount);
@@ -409,9 +414,9 @@ void Settling::pay(Grower& one, i64 discount)
         (one.percent ? line.amount : line.credit) = one.percent ? -due : due;
         own_.due.push_back({one.name, 'N', line});
     }
-    // What it has given back already is its customer's until he takes it.
-    const i64 not_taken = std::max<i64>(covered - one.taken - one.refunded, 0);
-    own_.left -= not_taken ? share(not_taken, one.came_back - one.discount_back, one.came_back) : 0;
+    // It may have given back more than its customer has taken yet: that is his.
+    if (const i64 not_taken = one.covered() - one.taken - one.refunded; not_taken > 0)
+        own_.left -= share(not_taken, one.came_back - one.discount_back, one.came_back);
 }
 
 Settled Settling::settle()
@@ -419,7 +424,7 @@ Settled Settling::settle()
     read_order();
     if (!own_.errors.empty()) return own_;
     if (order_) read_lines();
-    for (const Part& part : parts_) read_bills(part);
+    for (const Billed& by : billed_) read_bills(by);
     read_customers();
     i64 flowers = 0, done = 0, others = order_ ? pay_others() : 0;
     for (const Grower& one : growers_) flowers += one.name ? one.cost : 0;
@@ -430,7 +435,8 @@ Settled Settling::settle()
         const i64 discount =
             share(flowers_discount_, done + one.cost, flowers) - share(flowers_discount_, done, flowers);
         done += one.cost;
-        pay(one, discount);
+        pay_bills(one, discount);
+        bear_credits(one);
     }
     add(own_name(dbcur_), 'E', own_.left);
     for (Due& one : own_.due) one.line.invoice = text_in(Record(rcred(dbcur_, invoices_.front())), item_si::number);
