@@ -409,7 +409,7 @@ void take_state(PWS* pws)
     unhelp();  // the complaint about what stood there before
     if (!pws->G_kout[0]) return;
     const std::string code(code_of_state(pws->G_kout));
-    if (code.empty()) errmsg(MSGF_BOX, "?Unknown state abreviation");
+    if (code.empty()) errmsg(MSGF_BOX, "?Unknown state abbreviation");
     if (!code.empty()) cpn(code.c_str(), pws->G_kout, 2);
     pws->G_kout[std::min(2, len(pws->G_kout))] = 0;
     set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout);

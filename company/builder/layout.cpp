@@ -362,9 +362,13 @@ void screen_builder::report_view(const source_line& at)
     bar(PA_INSERT, {x, y + down, across, w, 0, 0, w, w}, {x + w, y + down + 1, thumb, w - 2, 9, 9, 16, 16});
     bar(0, {x + across, y, w, down, w, w}, {x + across + 1, y + w, w - 2, thumb, 16, 16, 9, 9});
     int left = 2 * unit;
-    const std::pair<const char*, int> keys[] = {
-        {"F6 Search", KEY_F6},     {"F7 Next match", KEY_F7}, {"F8 Match before", KEY_F8}, {"F10 Spreadsheet", KEY_F10},
-        {"F11 Document", KEY_F11}, {"F12 Mail", KEY_F12},     {"F13 PDF", KEY_F13}};
+    const std::pair<const char*, int> keys[] = {{"F6 Search", KEY_F6},
+                                                {"F7 Next match", KEY_F7},
+                                                {"F8 Match before", KEY_F8},
+                                                {"F10 Spreadsheet", KEY_F10},
+                                                {"F11 Document", KEY_F11},
+                                                {"F12 Mail", KEY_F12},
+                                                {"Shift+F12 PDF", KEY_F12 + KEY_SHIFT}};
     for (const auto& [caption, key] : keys) left = place_key(at, caption, key, left);
 }
 

@@ -15,7 +15,7 @@ static void send_ftp(ctext local, ctext remote, ctext server, ctext user, ctext 
     const pf_sending file{server, user, password, local, remote, nullptr};
     char why[200];
     if (!pf_send(&file, why, sizeof why))
-        message(4, ("FTP: An error occured while sending file\r" + std::string(why)).c_str());
+        message(4, ("FTP: An error occurred while sending file\r" + std::string(why)).c_str());
 }
 
 static const krt_export table[] = {

@@ -224,7 +224,7 @@ bool send_now(u16 dbcur, DMA partner)
         if (why.empty() && goes_on() && oldest(dbcur, partner)) why = "another station is sending to this partner";
     }
     if (!why.empty())
-        krt_tell_user(("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
+        krt_tell_user(("FTP: An error occurred while sending file\r" + why + ". It will be sent later.").c_str());
     return why.empty();
 }
 

@@ -398,6 +398,7 @@ private:
             case KEY_F12:
                 return send_to("E");
             case KEY_F13:
+            case KEY_F12 + KEY_SHIFT:  // most keyboards end there
                 return send_to("A");
             case KEY_TO_FILE:
                 return send_to("F");
@@ -482,7 +483,7 @@ private:
         uchar answer[41] = "(ALL)";
         pws->query_coord_x = 0, pws->query_coord_y = 17;
         query(MSGF_TYPED | MSGF_PRESET,
-              "Enter page numbers separated by commas, or enter a\npage range separated by a hypen, in any "
+              "Enter page numbers separated by commas, or enter a\npage range separated by a hyphen, in any "
               "combination.\nPress {[Esc]} to quit without printing.\nPage(s) to Print: ~                    ",
               0, 22, answer, 40, "");
         if (!*answer || pws->l_keyhit == KEY_ESC) return {};

@@ -330,16 +330,13 @@ void working_dir()
     std::sort(form.files.begin(), form.files.end());
 }
 
-// The name was typed: a report of that name is shown, another one begins.
+// The name was typed: a report of that name is shown, and a name without one may be mistyped.
 void filename()
 {
     PWS* pws = krt_pws();
     const std::string typed = trimmed(line_on_form(rgp_file_name)), name = name_as_run(typed);
     if (name.empty()) return;
-    if (name != typed) {
-        show_lines(rgp_file_name, name);
-        message(MSGF_TIMED, ("This list is run as " + name).c_str());
-    }
+    if (name != typed) show_lines(rgp_file_name, name);
     Designer& form = designer();
     std::string text;
     const bool exists = read_report(name, text);
@@ -348,9 +345,10 @@ void filename()
         message(MSGF_NOTE, "This report will replace existing one.");
     } else if (exists) {
         show_file(name);
-    } else if (!form.has_changed && !form.is_from_file) {
+    } else if (yesno(0, "File does not exist - Create it")) {
         show_mode("Add:");
     }
+    if (name != typed) message(MSGF_TIMED, ("This list is run as " + name).c_str());
     pws->G_control &= ~GC_STAY;
 }
 

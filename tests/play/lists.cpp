@@ -60,7 +60,7 @@ std::string Lists::of(const File& file, const Field& field)
 std::vector<std::string> Lists::design(const std::string& name, const std::vector<std::string>& columns) const
 {
     std::vector<std::string> lines = {"key Shift+F1", "keys report designer", "key Enter", "type FI " + name,
-                                      "type NA " + name};
+                                      "answer Y",     "type NA " + name};
     if (!adds_up_) lines.insert(lines.end(), {"type 28 Y", "type 29 Q"});
     lines.emplace_back("click Columns");
     for (size_t i = 0; i < columns.size(); ++i) {
