@@ -101,6 +101,9 @@ void Markup::draw_pending_picture()
 
 // ---- fits: the text up to the next reset is brought into a width and a depth
 
+// While a text is fitted it is measured again and again: a fit in it, in a form that isn't seen below, is left out then.
+static thread_local bool fitting = false;
+
 // A fit ends at the next one, too: one inside the other would be measured several times for each time that it is.
 static bool ends_fit(const std::basic_string<uchar>& text, size_t at)
 {
@@ -122,8 +125,9 @@ void Markup::fit_text(Code& code, size_t from)
     size_t end = from;
     while (end < text_.size() && !ends_fit(text_, end)) ++end;
     const Text text = text_.substr(from, end - from);
-    if (text.empty()) return;
+    if (text.empty() || fitting) return;
     {
+        const Keep once(fitting, true);
         const WithBits as_printer(pws_->G_4control, GC4_FIT_PRINTER),
             own_context(pws_->G_9control, GC9_MEASURE_CURRENT);
         const Keep colour(pws_->want_font_rgb, colour_);
