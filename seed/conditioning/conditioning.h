@@ -190,6 +190,7 @@ private:
     const Side& side_of(u16 prompt) const;
     Seed unpaid_seed_of(const Seed& seed) const;  // that one, or what it was made of; no lot: it has its cost
     Seed unpaid_seed_of(const Seed& seed, std::set<DMA>& seen) const;
+    std::optional<UnitPrice> standard_cost(const Seed& seed, const Measure& wanted) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;

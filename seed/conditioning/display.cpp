@@ -321,12 +321,18 @@ void Process::store_own(MMD* process) const
         fdput(process, pr::t_t1, line, text.c_str());
     }
     // What is only promised costs what it will when it is done, and what came may have made its lot cost just that. What
-    // went in costs what its lot did, also when that turns out to be something else.
+    // went in costs what its lot did, also when that turns out to be something else: but for what somebody has said.
     for (const auto& [side, typed] : {std::pair{&in, pr::in_cost_typed}, {&out, pr::out_cost_typed}}) {
         fdput(process, typed, 0, "");
-        for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if ((side == &in || is_promised(*side, line) || is_received(line)) && was_typed(at(side->cost), line))
+        for (u16 line = 1, last = lines(*side); line <= last; ++line) {
+            const bool goes_in = side == &in;
+            const bool is_standard = goes_in && !is_promised(in, line) &&
+                                     standard_cost(seed_at(in, line), measure_at(in, line)) ==
+                                         UnitPrice(number_at(in.cost, line));
+            if (is_standard ||
+                ((goes_in || is_promised(*side, line) || is_received(line)) && was_typed(at(side->cost), line)))
                 fdput(process, typed, line, "Y");
+        }
     }
     store_charge_heading(process);
     if (is_on(Plant::receiver)) store_loads(process);

@@ -64,13 +64,20 @@ Seed Process::unpaid_seed_of(const Seed& seed, std::set<DMA>& seen) const
     return {};
 }
 
+// The house says what such seed costs, whatever its lot does.
+std::optional<UnitPrice> Process::standard_cost(const Seed& seed, const Measure& wanted) const
+{
+    double standard = 0;
+    if (!lot_of(dbcur, seed) || !GetStandardCost(seed.variety, seed.lot, &standard) || unpaid_seed_of(seed).lot)
+        return {};
+    const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
+    return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
+}
+
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
+    if (const std::optional<UnitPrice> standard = standard_cost(seed, wanted)) return *standard;
     const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
-    double standard = 0;
-    const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
-    if (lot && GetStandardCost(seed.variety, seed.lot, &standard) && !unpaid_seed_of(seed).lot)
-        return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
     if (lot) {
         Moves own = is_void() ? Moves() : moves_on(own_.record);
         own.used.insert(own.used.end(), own.made.begin(), own.made.end());

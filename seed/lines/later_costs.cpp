@@ -276,9 +276,8 @@ void LaterCosts::pass_on(const Turn& turn, const Both<Worth>& more)
         Worth rest{};
         for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += more[state][i];
         i64 all = 0, &unpaid = known->second[state].unpaid;
-        const i64 paid = std::clamp<i64>(sum(rest), 0, unpaid);
-        Worth kept = part_of(rest, paid, sum(rest));
-        unpaid -= paid;
+        Worth kept{std::clamp<i64>(rest[0], 0, unpaid)};  // freight pays for no screenings
+        unpaid -= kept[0];
         rest = rest - kept;
         const std::vector<Made> made = known->second[state].made_of(turn, used);
         for (const Made& one : made) all += one.weight;

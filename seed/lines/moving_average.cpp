@@ -86,7 +86,9 @@ Worth Average::take(const Heap& taken, bool stays, size_t by)
     const bool is_other = price_.quantity && !is_rounding(usual - taken.worth, taken.quantity),
                is_last = taken.quantity == there_.quantity;
     const Worth cost = !stays && (is_other || is_last) ? usual : taken.worth;
-    if (taken.quantity <= there_.quantity) {
+    if (is_last) {
+        there_ = {};
+    } else if (taken.quantity <= there_.quantity) {
         there_ = there_ - Heap{taken.quantity, cost};
     } else {
         const Heap own = there_.quantity ? std::exchange(there_, {}) : Heap();
