@@ -111,6 +111,21 @@ bool gave_back_put_by(const Posted& m)
     return false;
 }
 
+bool lacks_goods(Check& m)
+{
+    const Prompts& p = Check::started()->pmt;
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_IN); ++line)
+        if (lacks_item(m, p.p_IN, line)) return true;
+    const bool new_goods = !m.block.record || m.block.typed_on.test(p.p_IN) || m.block.typed_on.test(p.p_QU);
+    for (u16 line = 1; new_goods && line <= rllin(nullptr, p.p_IN); ++line) {
+        count_goods(line);
+        const Goods goods = linked_goods(p.p_IN, line, 1);
+        if (cents_at(p.p_QU, line) && lacks_part(goods))  // it could never be sold
+            return refuse(m, p.p_IN, part_is_required(goods).c_str(), line);
+    }
+    return false;
+}
+
 // Somebody has put a bill on hold since it was typed here: it had been paid all the same.
 bool pays_held_since(const Check& m)
 {
@@ -143,33 +158,21 @@ bool Check::refuses()
     if (Posted::refuses()) return true;
     if (only_marks()) return false;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
-    if (refuses_choice(*this, p_.p_IV)) return true;
-    if (block.locked && changes_reconciled(rec::cd::f_printed | rec::cd::f_reconciled) &&
-        !user_agrees("?Check has been printed or reconciled - proceed with change")) {
-        pws->G_control |= GC_STAY;
+    const bool was_handed_out = block.locked && changes_reconciled(rec::cd::f_printed | rec::cd::f_reconciled);
+    if (refuses_choice(*this, p_.p_IV) ||
+        (was_handed_out && !user_agrees("?Check has been printed or reconciled - proceed with change")) ||
+        lacks_goods(*this))
         return true;
-    }
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_IN); ++line)
-        if (lacks_item(*this, p_.p_IN, line)) return true;
-    const bool new_goods = !block.record || block.typed_on.test(p_.p_IN) || block.typed_on.test(p_.p_QU);
-    for (u16 line = 1; new_goods && line <= rllin(nullptr, p_.p_IN); ++line) {
-        count_goods(line);
-        if (cents_at(p_.p_QU, line) && lacks_part(linked_goods(p_.p_IN, line, 1)))  // it could never be sold
-            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line, 1)).c_str(), line);
-    }
     show_totals();
-    if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this)) return true;
-    const bool wanted =
-        !pays_held_since(*this) && !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
-        !refuses_beside_account(*this, payments(), "file") &&
-        (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
-    if (wanted && (cents_at(p_.p_CA, 0) > 0 || only_clears() ||
-                   user_agrees("?Check total is less than or equal to zero - file anyway"))) {
-        tell_unpaid(*this);
-        return false;
-    }
-    pws->G_control |= GC_STAY;
-    return true;
+    if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this) || pays_held_since(*this) ||
+        refuses_to_pay_again(*this, payments(), "file", invoice_number) ||
+        refuses_beside_account(*this, payments(), "file") ||
+        (is_paid_meanwhile(*this) && !user_agrees("?This disbursement was paid meanwhile - file anyway")))
+        return true;
+    const bool pays_nobody = cents_at(p_.p_CA, 0) <= 0 && !only_clears();
+    if (pays_nobody && !user_agrees("?Check total is less than or equal to zero - file anyway")) return true;
+    tell_unpaid(*this);
+    return false;
 }
 
 bool Check::write_own()
@@ -208,12 +211,8 @@ bool Check::objects(Fate fate)
         message(MSGF_ERROR, (gave + (is_void() ? "new check." : "receipt for what comes back.")).c_str());
         return true;
     }
-    if (fate == Fate::unvoided && pays_name_that_left(*this)) {
-        message(MSGF_ERROR, "An invoice no longer names whom this check had paid. Enter a new check.");
-        return true;
-    }
     if (fate == Fate::unvoided)
-        return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number) ||
+        return refuses_to_come_back() || refuses_to_pay_again(*this, payments(), "unvoid", invoice_number) ||
                refuses_beside_account(*this, payments(), "unvoid");
     return refuses_to_end_reconciled(fate, rec::cd::f_reconciled);
 }

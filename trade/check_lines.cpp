@@ -166,49 +166,72 @@ bool is_money_said(const Posted& m, u16 line)
     return was_typed(p.p_AM, line) || was_typed(p.p_NA, line) || (m.block.record && cents_at(p.p_AM, line));
 }
 
-// False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
-bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
+// False: it isn't, and why was told.
+bool may_be_paid(Posted& m, const Invoice& invoice, bool is_new)
 {
-    const Prompts& p = Check::started()->pmt;
     if (invoice.is_void()) {
         message(MSGF_NOTE, "Invoice is voided");
         return false;
     }
-    const DMA before = rlget(nullptr, p.p_PI, line);
-    if (before != invoice.address() && (!may_pay_hold(invoice) || !may_pay_card(invoice))) return false;
-    if (!rlget(nullptr, p.p_NM, 0)) {
-        if (!may_pay(m, invoice.name())) return false;
-        take_payee(m, invoice.name());
-        show_name_notes(invoice.name(), rec::name::vendor);
-        Check::started()->bad_name = 0;
-    }
-    const bool is_another = before != invoice.address(), is_out = m.block.record && cents_at(p.p_AM, line);
-    if (before && is_another) drop_companions(payments(), line);
-    if (is_another) {
-        if (!was_typed(p.p_DS, line)) set_line(p.p_DS, line, "");
-        put_account(p.p_IA, line, {});  // paid on another account it would stay open
-        static_cast<Check&>(m).drop_hay(line);
-    }
-    if (is_out && is_another) {  // without the discount of the other one
-        put_worth(m, p.p_AM, line, worth_of(p.p_NA, line));
-        for (const u16 column : {p.p_DP, p.p_DA}) set_line(column, line, "");
-    }
+    if (is_new && (!may_pay_hold(invoice) || !may_pay_card(invoice))) return false;
+    if (rlget(nullptr, m.pmt.p_NM, 0)) return true;
+    if (!may_pay(m, invoice.name())) return false;
+    take_payee(m, invoice.name());
+    show_name_notes(invoice.name(), rec::name::vendor);
+    Check::started()->bad_name = 0;
+    return true;
+}
+
+// What had come with the invoice that stood there. What is out on file pays the next one, without that one's discount.
+void leave_other(Posted& m, u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    if (rlget(nullptr, p.p_PI, line)) drop_companions(payments(), line);
+    if (!was_typed(p.p_DS, line)) set_line(p.p_DS, line, "");
+    put_account(p.p_IA, line, {});  // paid on another account it would stay open
+    static_cast<Check&>(m).drop_hay(line);
+    if (!m.block.record || !cents_at(p.p_AM, line)) return;
+    put_worth(m, p.p_AM, line, worth_of(p.p_NA, line));
+    for (const u16 column : {p.p_DP, p.p_DA}) set_line(column, line, "");
+}
+
+// One chosen from the list brings its own money, whatever was typed before.
+void drop_proposed_money(const Posted& m, u16 line, bool listed)
+{
+    const Prompts& p = Check::started()->pmt;
+    const bool is_said = is_money_said(m, line);
     for (const u16 column : {p.p_AM, p.p_NA, p.p_DP, p.p_DA}) {
         const bool is_money = column == p.p_AM || column == p.p_NA;
-        if (is_out || (!listed && (is_money ? is_money_said(m, line) : was_typed(column, line)))) continue;
+        if (!listed && (is_money ? is_said : was_typed(column, line))) continue;
         set_line(column, line, "");
         forget_who_said(column, line);
     }
+}
+
+void propose_money(Posted& m, const Invoice& invoice, u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    if (cents_at(p.p_AM, line)) return;
+    put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
+    const double rate = invoice.purchase || invoice.is_memo() ? terms_discount(m, payments(), invoice) : 0;
+    const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
+    if (rate != 0 && !is_agreed) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
+}
+
+// False: the line stays as it is.
+bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
+{
+    const Prompts& p = Check::started()->pmt;
+    const bool is_new = rlget(nullptr, p.p_PI, line) != invoice.address();
+    if (!may_be_paid(m, invoice, is_new)) return false;
+    const bool is_out = m.block.record && cents_at(p.p_AM, line);
+    if (is_new) leave_other(m, line);
+    if (!is_out) drop_proposed_money(m, line, listed);
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
     if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
         clear_line(p.lines(), 1);  // that includes this one
     give_account(payments(), line, invoice, Check::started()->glap);
-    if (!cents_at(p.p_AM, line)) {
-        put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
-        const double rate = invoice.purchase || invoice.is_memo() ? terms_discount(m, payments(), invoice) : 0;
-        const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
-        if (rate != 0 && !is_agreed) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
-    }
+    propose_money(m, invoice, line);
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());

@@ -175,7 +175,7 @@ void show_like(Posted& m, const Filed& filed);  // payee, lines and money, witho
 void stamp_template(Posted& m, MMD* original);  // used by the check on the screen
 DMA template_of(Posted& m);                     // whose newest check that is; 0 = of none
 bool is_due_again(MMD* original);               // that check is void
-void forget_newest(MMD* original);             // as before its newest check
+void forget_newest(MMD* original);              // as before its newest check
 bool make_due_again(Posted& m, Fate fate);      // what the filed check was made from, when it ends
 
 }  // namespace trade::checks

@@ -566,35 +566,30 @@ void PayingDocument::empty_lines()
     Posted::empty_lines();
 }
 
-// Its layaway may have been given up, or have come back, meanwhile: what was paid for it stands where it would by now.
-void PayingDocument::comes_back()
+// Another name has it since, or a layaway was given up, or came back: its money would go where nobody owes it.
+static bool has_changed(const PayingDocument& m, const Invoice& invoice, MMD* entry, u16 number)
 {
-    MovingDocument::comes_back();
-    const Payments p = columns();
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
-        const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
-        GL account = account_at(p.accounts, line);
-        const bool waits = account.gl == p.layaway_account.gl;
-        if (!invoice || invoice.purchase || !invoice.is_layaway()) continue;
-        if (!waits && !(account_type(dbcur, account.gl) & rec::gl::f_receivable)) continue;
-        account.gl = invoice.is_void() ? invoice.account().gl : p.layaway_account.gl;
-        if (account.gl) set_account(p.accounts, line, account);
-    }
+    const DMA owner = counted_for(entry, number), account = rlget(entry, rec::tj::account, number);
+    const std::vector<OwedPart> parts = invoice.purchase ? parts_of(m.dbcur, invoice.record) : std::vector<OwedPart>();
+    const auto is_his = [owner](const OwedPart& part) { return part.name == owner; };
+    if (parts.empty() ? invoice.name() != owner : std::ranges::none_of(parts, is_his)) return true;
+    if (invoice.purchase || !invoice.is_layaway()) return false;
+    return invoice.is_void() ? account == m.columns().layaway_account.gl
+                             : bool(account_type(m.dbcur, account) & rec::gl::f_receivable);
 }
 
-bool pays_name_that_left(const PayingDocument& m)
+bool PayingDocument::refuses_to_come_back() const
 {
-    MMD* const payment = m.block.record;
-    const Record entry = entry_of(m.dbcur, payment);
-    for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line) {
-        const i16 number = sbtos(fdget(payment, rec::cd::line, line));
-        const Invoice invoice = number > 0 ? read_invoice(m, rlget(payment, rec::cd::document, line)) : Invoice();
-        if (!invoice) continue;
-        const DMA name = counted_for(entry, u16(number));
-        const std::vector<OwedPart> parts =
-            invoice.purchase ? parts_of(m.dbcur, invoice.record) : std::vector<OwedPart>();
-        const auto is_his = [name](const OwedPart& part) { return part.name == name; };
-        if (parts.empty() ? invoice.name() != name : std::ranges::none_of(parts, is_his)) return true;
+    for (u16 line = 1; line <= rllin(block.record, rec::cd::document); ++line) {
+        const i16 number = sbtos(fdget(block.record, rec::cd::line, line));
+        const Invoice invoice =
+            number > 0 ? read_invoice(*this, rlget(block.record, rec::cd::document, line)) : Invoice();
+        if (!invoice || !has_changed(*this, invoice, block.entry, u16(number))) continue;
+        const std::string own = kind.number_word;
+        message(MSGF_ERROR, ("Invoice " + number_of(invoice) + " isn't what it was when this " + own +
+                             " paid it. Enter a new " + own + ".")
+                                .c_str());
+        return true;
     }
     return false;
 }

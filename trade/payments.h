@@ -85,7 +85,6 @@ public:
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
     virtual bool paid_changed(const Invoice&, i64) { return true; }
     void empty_lines() override;
-    void comes_back() override;
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
@@ -111,6 +110,7 @@ protected:
     bool only_clears() const;
     bool changes_reconciled(u32 flag) const;
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
+    bool refuses_to_come_back() const;                    // an invoice on it has changed
 };
 
 // A sale that is paid line by line, as if the payment on the screen had not been filed yet. Empty: it is no such sale.
@@ -208,9 +208,6 @@ bool has_filed_name(const Posted& m);
 bool lacks_account(Posted& m, const Payments& p);
 // An invoice on its lines was made void while it was waited for. Told so.
 bool pays_void_invoice(const Posted& m, const Payments& p);
-// While it was void an invoice has got another name, or a bill of hay has lost one: brought back, it would pay what is
-// somebody else's.
-bool pays_name_that_left(const PayingDocument& m);
 // An invoice gets more than it is open for: asked about; true when that is not wanted. Customers may pay too much: of an
 // amount that the clerk of a receipt has typed himself he is not asked.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),

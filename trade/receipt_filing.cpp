@@ -58,28 +58,19 @@ bool Receipt::refuses()
     if (Posted::refuses()) return true;
     if (only_marks()) return false;
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
-    const auto stays = [&](const char* question) {
-        if (user_agrees(question)) return false;
-        pws->G_control |= GC_STAY;
-        return true;
-    };
-    if (block.record && changes_reconciled(rec::cr::f_reconciled) &&
-        stays("?Receipt has been reconciled - proceed with change"))
-        return true;
+    const bool is_reconciled = block.record && changes_reconciled(rec::cr::f_reconciled);
+    if (is_reconciled && !user_agrees("?Receipt has been reconciled - proceed with change")) return true;
     update_unapplied_line(*this, true);
     if (lacks_account(*this, payments()) || refuses_invoice_of_another() || credits_nobody(*this) ||
-        refuses_closed_layaway(*this))
+        refuses_closed_layaway(*this) || refuses_to_pay_again(*this, payments(), "file", shown_number, false) ||
+        !user_hands_over(*this, payments()))
         return true;
-    if (refuses_to_pay_again(*this, payments(), "file", shown_number, false) || !user_hands_over(*this, payments())) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
     const bool owes_less =
-        pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal;
-    if (owes_less && stays("?The customer owes less by now - file anyway")) return true;
-    if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
-    if (cents_at(p_.p_RA, 0) <= 0 && !only_clears() &&
-        stays("?Receipt total is less than or equal to zero - file anyway"))
+                   pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal,
+               brings_nothing = cents_at(p_.p_RA, 0) <= 0 && !only_clears();
+    if ((owes_less && !user_agrees("?The customer owes less by now - file anyway")) ||
+        (is_overspent() && !user_agrees("?More is applied than was received - file anyway")) ||
+        (brings_nothing && !user_agrees("?Receipt total is less than or equal to zero - file anyway")))
         return true;
     tell_unapplied(*this);
     return false;
@@ -111,11 +102,8 @@ bool Receipt::objects(Fate fate)
 {
     const bool does_nothing = is_void() && fate == Fate::deleted;  // its money was given back before
     if (!does_nothing && tells_final()) return true;
-    if (fate == Fate::unvoided && pays_name_that_left(*this)) {
-        message(MSGF_ERROR, "An invoice no longer is of the customer who had paid it here. Enter a new receipt.");
-        return true;
-    }
-    if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", shown_number);
+    if (fate == Fate::unvoided)
+        return refuses_to_come_back() || refuses_to_pay_again(*this, payments(), "unvoid", shown_number);
     return refuses_to_end_reconciled(fate, rec::cr::f_reconciled);
 }
 
