@@ -73,6 +73,8 @@ private:
     void show_amount(u16 line);
     void weigh_amount(u16 line, i64 weight_before);
     void take_tons(u16 line);
+    bool was_on_scale(u16 line) const;
+    bool weigh(u16 column, u16 line);
     void typed(u16 column, u16 line);
 
     bool counts_twice();

@@ -148,29 +148,36 @@ void Purchase::take_tons(u16 line)
     put_cents(p_.p_QR, line, share(millionths, pounds_a_ton, 1000000));
 }
 
-void Purchase::typed(u16 column, u16 line)
+// What the scale said stays, however many bales it turns out to have been. On file its ticket tells, or that no bale weighs
+// so much.
+bool Purchase::was_on_scale(u16 line) const
+{
+    return was_typed(p_.p_QR, line) || (own_.record && !is_blank(text_of(p_.p_WT, line))) ||
+           cents_at(p_.p_QR, line) != cents_at(p_.p_WB, line) * s8btd(pws->G_old_kout);
+}
+
+// What a bale weighs follows from the pounds, or they from that. True: the line has other pounds now.
+bool Purchase::weigh(u16 column, u16 line)
 {
     const i64 bales = cents_at(p_.p_BR, line), a_bale = on_screen(p_.p_WB) ? cents_at(p_.p_WB, line) : 0;
-    const i64 weight_before = column == p_.p_QR ? s8btd(pws->G_old_kout) : cents_at(p_.p_QR, line);
     if (column == p_.p_QR) take_tons(line);
-    const i64 pounds = cents_at(p_.p_QR, line);
-    // What the scale said stays, however many bales it turns out to have been. On file its ticket tells, or that no bale
-    // weighs so much.
-    const auto was_on_scale = [&] {
-        return was_typed(p_.p_QR, line) || (own_.record && !is_blank(text_of(p_.p_WT, line))) ||
-               pounds != a_bale * s8btd(pws->G_old_kout);
-    };
-    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && (!a_bale || was_on_scale()));
-    if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
-        put_cents(p_.p_WB, line, share(pounds, 1, bales));
-    const bool by_the_bale = a_bale && !is_weighed && (column == p_.p_BR || (column == p_.p_WB && bales));
-    if (by_the_bale) {
-        put_cents(p_.p_QR, line, a_bale * bales);
-        note_proposed(p_.p_QR, line);
+    if (column == p_.p_QR || (column == p_.p_BR && (!a_bale || was_on_scale(line)))) {
+        const i64 pounds = cents_at(p_.p_QR, line);
+        if (on_screen(p_.p_WB) && pounds >= lightest_line && bales) put_cents(p_.p_WB, line, share(pounds, 1, bales));
+        return column == p_.p_QR;
     }
+    if (!a_bale || (column != p_.p_BR && (column != p_.p_WB || !bales))) return false;
+    put_cents(p_.p_QR, line, a_bale * bales);
+    note_proposed(p_.p_QR, line);
+    return true;
+}
+
+// Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
+void Purchase::typed(u16 column, u16 line)
+{
+    const i64 weight_before = column == p_.p_QR ? s8btd(pws->G_old_kout) : cents_at(p_.p_QR, line);
+    const bool weighs_anew = weigh(column, line);
     if (column == p_.p_BR && !cents_at(p_.p_QR, line)) take_sign(column, p_.p_UP, p_.p_BR, line);
-    // Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
-    const bool weighs_anew = column == p_.p_QR || by_the_bale;
     if (column == p_.p_AM || (weighs_anew && is_sum_agreed(line, weight_before))) {
         note_typed(p_.p_AM, line);
         take_sign(column, p_.p_UP, p_.p_BR, line);
