@@ -1,7 +1,7 @@
 // Starting the check screen: the accounts checks are posted to, and the series of check numbers.
 #include "checks.h"
+#include "bank_accounts.h"
 #include "rec/company.h"
-#include "rec/screen.h"
 
 namespace trade::checks
 {
@@ -103,29 +103,13 @@ Payments payments()
 
 Payments Check::columns() const { return payments(); }
 
-// The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
-static u16 place_in_list(const std::string& list, const std::string& wanted)
-{
-    u16 place = 0;
-    for (size_t start = 0; start < list.size() && !wanted.empty();) {
-        const size_t end = std::min(list.find('\xFE', start), list.size());
-        const std::string choice = list.substr(start, end - start);
-        ++place;
-        if (choice.substr(0, choice.find(';')) == wanted) return place;
-        start = end + 1;
-    }
-    return 0;
-}
-
 // A profit center behind the account, typed or taken over from the check, is the same paper in the printer.
 void find_check_series()
 {
     const u16 bank = Check::started()->pmt.p_CC;
-    const std::string list(ctext(fdget(krt_pws()->screenMMD, rec::screen::preset, bank)).line());
     const GL account = account_at(bank, 0);
-    Check::started()->check_series = place_in_list(list, account_text(account));
-    if (!Check::started()->check_series)
-        Check::started()->check_series = place_in_list(list, account_text({{account.gl}, 0, 0, 0, 0, 0}));
+    u16& series = Check::started()->check_series = place_of_bank_account(bank, account);
+    if (!series) series = place_of_bank_account(bank, {{account.gl}, 0, 0, 0, 0, 0});
 }
 
 void take_number_of_account(Posted& m)
@@ -152,7 +136,7 @@ bool prepare(PWS* pws, ctext library)
 void begin(Check& m, std::span<const Prompt> table)
 {
     map_prompts(m, table);
-    renew_cash_list(m.dbcur, Check::started()->pmt.p_CC, Check::started()->glcash);
+    renew_bank_accounts(m.dbcur, Check::started()->pmt.p_CC, Check::started()->glcash);
     begin_posted(m);
 }
 

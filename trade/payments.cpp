@@ -12,8 +12,6 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/one.h"
-#include "rec/screen.h"
 #include "rec/item_si.h"
 
 namespace trade
@@ -660,42 +658,6 @@ ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& fi
     if (listed.name.empty()) listed.name = text_in(filed.document, rec::cd::name_block);
     if (m.kind.status.of(filed.document) & STATUS_VOID) listed.net = "   **VOID.**";
     return listed;
-}
-
-void renew_cash_list(u16 dbcur, u16 prompt, const GL& usual)
-{
-    MMD *const screen = krt_pws()->screenMMD, *const accounts = gbl->glix1[dbcur];
-    std::vector<std::string> choices;
-    std::istringstream list{std::string(ctext(fdget(screen, rec::screen::preset, prompt)).line())};
-    for (std::string choice; std::getline(list, choice, '\xFE');) choices.push_back(choice);
-    const auto is_gone = [&](const std::string& choice) {
-        return !find_text(dbcur, accounts, choice.substr(0, choice.find(';')).c_str());
-    };
-    const std::string own = usual.gl ? text_in(Record(rcred(dbcur, usual.gl)), rec::gl::number) + ";" : "";
-    const bool is_new = std::ranges::none_of(choices, [&own](const std::string& c) { return c.starts_with(own); });
-    if (!is_new && std::ranges::none_of(choices, is_gone)) return;
-    const DMA of_cards = company_account(Record(rcone(dbcur, rec::one::company)), rec::company::l_card).gl;
-    std::vector<std::string> cash;  // that could stand there: the usual one first, not that of cards
-    const auto add = [&](DMA at) {
-        const Record account(rcredf(dbcur, at, rec::gl::file));
-        if (!account || (at != usual.gl && !(fixget<u32>(account, rec::gl::type) & rec::gl::f_cash))) return;
-        const std::string choice = text_in(account, rec::gl::number) + ";" + text_in(account, rec::gl::description);
-        if (std::ranges::find(choices, choice) == choices.end()) cash.push_back(choice);
-    };
-    add(usual.gl);
-    uchar key[64] = {};
-    for (DMA at = ixstep(dbcur, accounts, key, 0); at; at = ixstep(dbcur, accounts, key, 1))
-        if (at != usual.gl && at != of_cards) add(at);
-    std::string now;
-    for (std::string& choice : choices) {
-        const std::string words = choice.substr(std::min(choice.find(';'), choice.size()));
-        auto at = std::ranges::find_if(cash, [&](const std::string& other) { return other.ends_with(words); });
-        if (at == cash.end()) at = cash.begin();
-        const bool gives_way = is_gone(choice) || (is_new && &choice == &choices.front());
-        if (gives_way && at != cash.end()) choice = *at, cash.erase(at);
-        now += (now.empty() ? "" : "\xFE") + choice;
-    }
-    fdputf(screen, rec::screen::preset, prompt, now.c_str());
 }
 
 }  // namespace trade

@@ -281,9 +281,6 @@ struct ListedPayment {
 };
 ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed);
 void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
-// The screen's list names cash accounts by the numbers that they came with. Those that a firm has given others stand there
-// as they are called now. Its usual one takes the first place, unless it is in the list already.
-void renew_cash_list(u16 dbcur, u16 prompt, const GL& usual);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -1,5 +1,6 @@
 // Starting the receipt screen: the accounts receipts are posted to, and what its prompts lead to.
 #include "receipts.h"
+#include "bank_accounts.h"
 #include "on_server.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -142,7 +143,7 @@ bool prepare(PWS* pws, ctext library)
 void begin(Receipt& m, std::span<const Prompt> table, u16 stacks)
 {
     map_prompts(m, table);
-    renew_cash_list(m.dbcur, Receipt::started()->pmt.p_CC, Receipt::started()->glcash);
+    renew_bank_accounts(m.dbcur, Receipt::started()->pmt.p_CC, Receipt::started()->glcash);
     if (stacks) add_row(m, {Receipt::started()->pmt.p_SK = stacks, 0, slots::documents(rec::cr::stack)});
     begin_posted(m);
 }
