@@ -243,9 +243,11 @@ static std::string paid_lines_fault()
         const i16 at_once = sbtos(fdget(sale, rec::item_si::cash_line, 1));
         i64 whole = fixget<i64>(sale, rec::item_si::paid);
         if (at_once > 0) whole -= number_in(entry, rec::tj::amount, u16(at_once));  // for no line of its own
-        // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money.
+        // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money. That
+        // may be less than nothing: some went back, and then the receipt was void that had brought it.
         const bool may_be_less = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_refiled || unvoided.contains(at);
-        if (pays_by_line && paid != whole && !(may_be_less && (is_credit(sale) ? paid >= whole : paid <= whole)))
+        if (pays_by_line && paid != whole &&
+            !(may_be_less && (is_credit(sale) ? paid >= std::min<i64>(whole, 0) : paid <= std::max<i64>(whole, 0))))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });
     return fault;
