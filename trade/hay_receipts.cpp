@@ -27,9 +27,9 @@ bool HayReceipt::write_own()
 
 // ---- The rest of what was received
 
-// The last line that still has the customer's own money, but for the one that the clerk is at: 0 = none. What he takes
-// too much there is missing on the first one.
-u16 HayReceipt::line_for_rest(i64 missing) const
+// The last line that still has the customer's own money, but for the one that the clerk is at; else one behind all others.
+// What he takes too much there is missing on the first one.
+u16 HayReceipt::line_for_rest(i64 missing)
 {
     const LineRun run = p_.lines();
     // Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
@@ -42,49 +42,11 @@ u16 HayReceipt::line_for_rest(i64 missing) const
     for (u16 line = line_count(run); line; --line)
         if (line != current && cents_at(p_.p_NA, line) && is_rest(line) && (missing < 0 || takes_rest(line)))
             return line;
-    return missing < 0 && current > 1 && keeps_money(*this, current) && cents_at(p_.p_NA, 1) + missing >= 0 ? u16(1)
-                                                                                                            : u16(0);
-}
-
-void HayReceipt::balance_lines(bool at_filing)
-{
-    if (pws->G_prompt == p_.p_RA && !at_filing) return;
-    const i64 sum = total_of(p_.p_NA), worth = worth_of_all(p_.p_NA);
-    put_cents(p_.p_RT, 0, own_.fixed_cr_amount ? cents_at(p_.p_RA, 0) : sum, "0");
-    if (!own_.fixed_cr_amount) {
-        put_cents(p_.p_RA, 0, sum, "0");
-        return set_worth(p_.p_RA, 0, worth);
-    }
-    const i64 missing = cents_at(p_.p_RA, 0) - sum;
-    if (!missing || worth == worth_of(p_.p_RA, 0)) return;
-    u16 line = line_for_rest(missing);
-    if (!line) {
-        line = u16(std::max(rllin(nullptr, p_.p_SI), fdlin(nullptr, p_.p_AM)) + 1);  // where a stack may wait for it
-        begin_rest(line);
-    }
-    const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
-    if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) return remove_line(p_.lines(), line);
-    for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
-        put_cents(column, line, cents);
-        keep_worth(*this, column, line);
-        note_proposed(column, line);
-    }
-}
-
-// It stands on any line here: what came stays what it was when that names its invoice later.
-bool HayReceipt::keeps_rest() const
-{
-    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
-        if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
-    return false;
-}
-
-bool HayReceipt::is_overspent() const
-{
-    if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;
-    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
-        if (cents_at(p_.p_NA, line) < 0 && is_left_over(*this, line)) return true;
-    return false;
+    if (missing < 0 && current > 1 && keeps_money(*this, current) && cents_at(p_.p_NA, 1) + missing >= 0) return 1;
+    const u16 next =
+        u16(std::max(rllin(nullptr, p_.p_SI), fdlin(nullptr, p_.p_AM)) + 1);  // where a stack may wait for it
+    begin_rest(next);
+    return next;
 }
 
 }  // namespace trade::receipts

@@ -22,13 +22,8 @@ public:
     void touches(Touched& t) const override;
     bool write_own() override;
     bool pays_for_others() const override { return false; }
-    void balance_lines(bool at_filing) override;
-    bool keeps_rest() const override;
-    bool is_overspent() const override;
+    u16 line_for_rest(i64 missing) override;
     virtual bool takes_rest(u16) const { return true; }  // what the other lines leave
-
-private:
-    u16 line_for_rest(i64 missing) const;
 };
 
 }  // namespace trade::receipts

@@ -178,43 +178,48 @@ void Receipt::begin_rest(u16 line)
     set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
 }
 
-// While the received amount is typed, the first line carries what no document takes of it.
+// While the received amount is typed, a line carries what no document takes of it.
 void Receipt::balance_lines(bool at_filing)
 {
-    Posted& m = *this;
-    if (m.pws->G_prompt == p_.p_RA && !at_filing) return;
+    if (pws->G_prompt == p_.p_RA && !at_filing) return;
     const i64 sum = total_of(p_.p_NA), worth = worth_of_all(p_.p_NA);
+    put_cents(p_.p_RT, 0, own_.fixed_cr_amount ? cents_at(p_.p_RA, 0) : sum, "0");
     if (!own_.fixed_cr_amount) {
-        put_cents(p_.p_RT, 0, sum, "0");
         put_cents(p_.p_RA, 0, sum, "0");
         set_worth(p_.p_RA, 0, worth);
         return;
     }
     const i64 missing = cents_at(p_.p_RA, 0) - sum;
-    put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
     if (!missing || worth == worth_of(p_.p_RA, 0)) return;
-    if (!is_unapplied_line(p_) && !draws_on_first(m, p_, missing)) {
-        open_line(p_.lines(), 1);
-        begin_rest(1);
-        move_cursor(m, 1);
-    }
-    const i64 left = cents_at(p_.p_NA, 1) + missing, discount = cents_at(p_.p_DA, 1);
-    if (!left && !discount) {
-        remove_line(p_.lines(), 1);
-        move_cursor(m, -1);
+    const u16 line = line_for_rest(missing);
+    const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
+    if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) {
+        if (line < pws->G_fldlin) move_cursor(*this, -1);
+        remove_line(p_.lines(), line);
         return;
     }
     for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
-        put_cents(column, 1, cents);
-        keep_worth(m, column, 1);
-        note_proposed(column, 1);
+        put_cents(column, line, cents);
+        keep_worth(*this, column, line);
+        note_proposed(column, line);
     }
+}
+
+u16 Receipt::line_for_rest(i64 missing)
+{
+    if (!is_unapplied_line(p_) && !draws_on_first(*this, p_, missing)) {
+        open_line(p_.lines(), 1);
+        begin_rest(1);
+        move_cursor(*this, 1);
+    }
+    return 1;
 }
 
 bool Receipt::keeps_rest() const
 {
-    const Posted& m = *this;
-    return is_unapplied_line(p_) || (cents_at(p_.p_NA, 1) > 0 && keeps_money(m, 1));
+    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+        if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
+    return is_unapplied_line(p_);
 }
 
 bool Receipt::corrects_received(u16 line) const
@@ -225,10 +230,10 @@ bool Receipt::corrects_received(u16 line) const
 
 bool Receipt::is_overspent() const
 {
-    const Posted& m = *this;
-    const i64 rest = cents_at(p_.p_NA, 1);
-    if (rest >= 0 || rest >= cents_at(p_.p_RA, 0)) return false;  // else money was only given back
-    return is_unapplied_line(p_) || (own_.fixed_cr_amount && is_left_over(m, 1));
+    if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;  // else money was only given back
+    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+        if (cents_at(p_.p_NA, line) < 0 && is_left_over(*this, line)) return true;
+    return false;
 }
 
 void Receipt::did_it_change()

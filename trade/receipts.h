@@ -120,12 +120,13 @@ public:
     virtual bool lists_bills() const { return true; }      // of customers who are vendors, too
     virtual void placed(const Invoice&, u16) {}            // on a line
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
-    virtual void balance_lines(bool at_filing);            // with what was received
-    virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
-    bool corrects_received(u16 line) const;                // money on file without an invoice: it is what came
-    virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
+    virtual u16 line_for_rest(i64 missing);                // that has what the others leave of the received amount
+    virtual void begin_rest(u16 line);                     // it is a new one
 
-    virtual void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
+    void balance_lines(bool at_filing);      // with what was received
+    bool keeps_rest() const;                 // on a line
+    bool corrects_received(u16 line) const;  // money on file without an invoice: it is what came
+    bool is_overspent() const;               // it was lowered after the invoices were chosen
 
     // Prompts
     void did_it_change();
