@@ -6,6 +6,7 @@
 #include "deliveries.h"
 #include "freight.h"
 #include "paid.h"
+#include "partners.h"
 #include "rec/item_pi.h"
 #include "rec/item_po.h"
 #include "rec/item_si.h"
@@ -53,12 +54,12 @@ static Carried read(u16 dbcur, DMA trucker, const Billed& one, MMD* sold, const 
 
 Load::Load(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& shown) : shown_(shown)
 {
-    const Record own(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], purchase_order.c_str())));
+    const Record own(rcred(dbcur, order_numbered(dbcur, purchase_order)));
     if (!own) return;
     order_ = own->MMD_RCD->RCD_mlDMA;
     const DMA looked_at = find_text(dbcur, gbl->piix1[dbcur], shown.c_str());
     const std::string number = trade::sale_behind(text_in(own, item_po::number));
-    const DMA address = find_text(dbcur, gbl->soix1[dbcur], number.c_str());
+    const DMA address = sale_numbered(dbcur, number);
     const Record sale(rcred(dbcur, address));
     const bool comes_again = sale && trade::has_deliveries(sale);
     const auto add = [&](Billed by, const std::vector<DMA>& invoices) {

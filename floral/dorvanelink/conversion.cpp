@@ -90,7 +90,7 @@ void Conversion::work()
 bool Conversion::read_order()
 {
     to_screen_ = (setting("PRINT TO SCREEN") + " ")[0] == 'Y';
-    order_ = document::numbered_as(dbcur, gbl->soix1[dbcur], order_number.c_str(), item_so::f_quote, 0);
+    order_ = sale_numbered(dbcur, order_number);
     const Record order(rcred(dbcur, order_));
     if (!order) return is_at_invoice_;  // one without an order has labels, too
     for (u16 line = 1; line <= fdlin(order, item_so::ordered); ++line)

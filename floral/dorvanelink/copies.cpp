@@ -85,7 +85,7 @@ public:
     explicit Letter(std::string number) : number_(std::move(number)) {}
     void work() override
     {
-        const DMA order = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
+        const DMA order = sale_numbered(dbcur, number_);
         const Record record(rcred(dbcur, order)), customer(rcred(dbcur, rlget(record, item_so::customer, 1)));
         if (customer) mail_to(customer, number_);
     }

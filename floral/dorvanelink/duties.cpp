@@ -27,8 +27,6 @@ struct State {  // of this station; its thread alone works with it
     std::map<std::string, i64> stuck;  // files that are dealt with and can't be deleted, by name and time
 } state;
 
-i64 now() { return _time64(nullptr); }
-
 // True also when the clock was set back since then: nothing would come for as long.
 bool has_passed(i64 since, i64 seconds)
 {

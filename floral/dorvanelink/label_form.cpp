@@ -5,6 +5,7 @@
 #include "../../trade/priced_lines.h"
 #include "labels.h"
 #include "messages.h"
+#include "partners.h"
 #include "plain_text.h"
 #include "print.h"
 #include "rec/inv.h"
@@ -185,8 +186,7 @@ Goods goods_of(u16 dbcur, bool is_invoice, const std::string& number)
                 u16(is_invoice ? item_si::item : item_so::item),
                 is_invoice ? item_si::shipped : item_so::ordered,
                 is_invoice ? item_si::description : item_so::description};
-    const DMA found = is_invoice ? find_text(dbcur, gbl->siix1[dbcur], number.c_str())
-                                 : document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
+    const DMA found = is_invoice ? find_text(dbcur, gbl->siix1[dbcur], number.c_str()) : sale_numbered(dbcur, number);
     goods.address = found;
     goods.document.reset(rcred(dbcur, found));
     return goods;
@@ -237,7 +237,7 @@ private:
 
 bool is_boxed(u16 dbcur, u16 line)
 {
-    const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], text(p_ITEM, line).c_str())));
+    const Record item(rcred(dbcur, item_numbered(dbcur, text(p_ITEM, line))));
     const std::string kind = item ? capitals(document::text_in(item, inv::category)) : "";
     return kind.starts_with("BOX") || kind.starts_with("CASE") || kind == "PACK";
 }
@@ -385,7 +385,7 @@ i16 count_recipe()
     const u16 dbcur = get_thread_dbcur();
     recipe.clear();
     const std::string code = text(p_RECIPE_ITEM), kind = text(p_KIND);
-    const DMA item = code.empty() ? 0 : find_text(dbcur, gbl->invix1[dbcur], code.c_str());
+    const DMA item = item_numbered(dbcur, code);
     if (kind == "R") {
         add_recipe(dbcur, item, 1);
     } else {

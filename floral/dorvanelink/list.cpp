@@ -53,7 +53,7 @@ std::string when(i64 seconds)
 
 std::string answer_to(u16 dbcur, const std::string& order)
 {
-    const Record record(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.c_str())));
+    const Record record(rcred(dbcur, order_numbered(dbcur, order)));
     const u16 status = record ? fixget<u16>(record, item_po::status) : u16(0);
     return status & item_po::f_accepted ? ", accepted" : status & item_po::f_refused ? ", refused" : "";
 }

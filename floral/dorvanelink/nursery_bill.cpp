@@ -1,3 +1,4 @@
+#include "partners.h"
 #include "nursery_bill.h"
 #include "../../document/kept.h"
 #include "../../trade/freight.h"
@@ -38,7 +39,7 @@ bool drop(Desk& desk, const std::vector<std::string>& bills)
 
 }  // namespace
 
-DMA NurseryBill::purchase_order() const { return find_text(dbcur_, gbl->poix1[dbcur_], order_.number.c_str()); }
+DMA NurseryBill::purchase_order() const { return order_numbered(dbcur_, order_.number); }
 
 // Bills that make room for the new one: of several deliveries that were sent ahead only that of the last.
 std::vector<std::string> NurseryBill::earlier() const

@@ -108,7 +108,7 @@ private:
 
 void NurseryOrders::work()
 {
-    address_ = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
+    address_ = sale_numbered(dbcur, number_);
     order_.reset(rcred(dbcur, address_));
     if (!order_) return;
     if (goes_to_typed_address())
@@ -143,7 +143,7 @@ void NurseryOrders::work()
 // any.
 std::vector<DMA> NurseryOrders::nurseries_by_now()
 {
-    const DMA now = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
+    const DMA now = sale_numbered(dbcur, number_);
     if (now) order_.reset(rcred(dbcur, now));
     return now ? trade::nurseries_of(dbcur, order_) : std::vector<DMA>();
 }
@@ -201,7 +201,7 @@ NurseryOrders::Lines NurseryOrders::lines_for(DMA nursery) const
 
 bool NurseryOrders::wants_again(DMA nursery) const
 {
-    return !find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str()) ||
+    return !order_numbered(dbcur, sent.number) ||
            agrees(name_of(dbcur, nursery) +
                   "\rThis order has been sent to this nursery already.\rSend it again?\r\r          [YES] to resend"
                   "     [NO] to skip");
@@ -282,7 +282,7 @@ void NurseryOrders::add_line(Desk& desk, DMA nursery, u16 line)
 bool NurseryOrders::finds_own(Desk& desk)
 {
     const bool is_new = desk.text(desk.labelled("@")) == "Add:";
-    if (!is_new || !find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())) return true;
+    if (!is_new || !order_numbered(dbcur, sent.number)) return true;
     if (desk.text(order::p_NUMBER) == sent.number) return false;
     desk.enter(order::p_NUMBER, 1, sent.number.c_str());
     u16 at = 0;  // he may have taken some lines out, or put others between them

@@ -139,7 +139,7 @@ private:
     {
         const u16 dbcur = get_thread_dbcur();
         const std::string number = order_.text(f_item, line);
-        const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], number.c_str())));
+        const Record item(rcred(dbcur, item_numbered(dbcur, number)));
         Ordered own{
             number, item ? document::text_in(item, inv::description) : "", item && trade::leads_category(item), {}};
         if (own.is_any && !is_part(line))

@@ -36,8 +36,6 @@ struct Offer {  // of the station's thread alone
     bool notice_shown = false;
 } offer;
 
-i64 now() { return _time64(nullptr); }
-
 bool is_on_menu() { return !gbl->cur_displayPWS; }  // not between two screens either
 
 Reading set_aside()
@@ -88,7 +86,7 @@ std::string offered_lines(u16 dbcur, const Arrived& order, u16 room)
     for (u16 n = 1; n <= fdlin(order.fields, f_item); ++n) {
         const std::string code = order.text(f_item, n);
         if (code.empty() || order.text(f_nursery, n) != own) continue;
-        const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], code.c_str())));
+        const Record item(rcred(dbcur, item_numbered(dbcur, code)));
         if (!item) continue;
         lines.push_back("  " + words(code) + "{{x120,l180}}" + words(document::text_in(item, inv::description)) +
                         "{{r340}}" + words(order.text(f_quantity, n)) + " \xFE");
@@ -186,12 +184,9 @@ void OrderIn::enter_header(document::Desk& desk)
 // An order may come again with less than has left with its invoices: what isn't wanted any more.
 std::string OrderIn::gone_already() const
 {
-    const Record before(
-        order_sold(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+    const Record before(order_sold(dbcur, sale_numbered(dbcur, number_)));
     std::set<DMA> ordered;
-    const auto item_on = [&](u16 line) {
-        return find_text(dbcur, gbl->invix1[dbcur], order_.text(f_item, line).c_str());
-    };
+    const auto item_on = [&](u16 line) { return item_numbered(dbcur, order_.text(f_item, line)); };
     for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line) ordered.insert(item_on(line));
     std::map<std::string, i64> gone;
     const auto of = [&](DMA at) -> i64& {  // flowers of any color may have been ordered
@@ -226,8 +221,7 @@ bool OrderIn::answer_broker()
 
 bool OrderIn::has_recipes() const
 {
-    const Record order(
-        rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+    const Record order(rcred(dbcur, sale_numbered(dbcur, number_)));
     for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line)
         if (has_recipe(dbcur, rlget(order, item_so::item, line))) return true;
     return false;
@@ -273,7 +267,7 @@ void OrderIn::work()
 // An order that comes again replaces the one on file: that must be the broker's.
 static bool is_of_others(u16 dbcur, const std::string& number, DMA from)
 {
-    const DMA known = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
+    const DMA known = sale_numbered(dbcur, number);
     const Record record(rcred(dbcur, known));
     return record && rlget(record, item_so::customer, 1) != from;
 }

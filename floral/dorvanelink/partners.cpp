@@ -1,5 +1,6 @@
 #include "partners.h"
 #include <cmath>
+#include "../../document/kept.h"
 #include "../../trade/party_heads.h"
 #include "rec/company.h"
 #include "rec/item_so.h"
@@ -63,6 +64,15 @@ bool is_ftp_line(const std::string& line)
         if (text.size() > strlen(scheme) && !cmpbcn(text.c_str(), scheme, int(strlen(scheme)))) return true;
     return false;
 }
+
+i64 now() { return _time64(nullptr); }
+
+DMA sale_numbered(u16 dbcur, const std::string& number)
+{
+    return document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), rec::item_so::f_quote, 0);
+}
+DMA order_numbered(u16 dbcur, const std::string& number) { return find_text(dbcur, gbl->poix1[dbcur], number.c_str()); }
+DMA item_numbered(u16 dbcur, const std::string& number) { return find_text(dbcur, gbl->invix1[dbcur], number.c_str()); }
 
 DMA broker(u16 dbcur)
 {

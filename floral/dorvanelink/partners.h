@@ -15,6 +15,12 @@ struct Address {  // a name's line "FTP://server,user,password"
 Address address_of(MMD* name);
 bool is_ftp_line(const std::string& line);
 
+// 0 = there is none, also for an empty number.
+DMA sale_numbered(u16 dbcur, const std::string& number);   // a sales order, and no quote
+DMA order_numbered(u16 dbcur, const std::string& number);  // at a nursery
+DMA item_numbered(u16 dbcur, const std::string& number);
+
+i64 now();                              // seconds
 DMA broker(u16 dbcur);                  // 0 = there is no DVFLORAL
 DMA name_with_id(u16 dbcur, ctext id);  // 0 = none
 std::string own_code(u16 dbcur);        // of this installation, as a nursery

@@ -219,7 +219,7 @@ std::set<DMA> Payments::open_credits(DMA nursery) const
         if (!bill || !(bill.flags() & doc::f_paid)) continue;  // else it comes with that
         const Record order(rcred(dbcur, rlget(bill.record, item_pi::order, 1)));
         const std::string sale = trade::sale_behind(text_in(order, item_po::number));
-        for (const Delivery& one : deliveries(dbcur, find_text(dbcur, gbl->soix1[dbcur], sale.c_str())))
+        for (const Delivery& one : deliveries(dbcur, sale_numbered(dbcur, sale)))
             for (const Billed& by : one.billed)
                 if (std::ranges::count(by.bills, bill.address()) && !one.invoices.empty())
                     invoices.insert(one.invoices.front());

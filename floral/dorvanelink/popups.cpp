@@ -41,7 +41,7 @@ void leave() { krt_pws()->G_control |= GC_LEAVE; }
 // Flags of the order that say what it doesn't need.
 u16 unwanted_steps(u16 dbcur, const std::string& number)
 {
-    const DMA address = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
+    const DMA address = sale_numbered(dbcur, number);
     const Record order(rcred(dbcur, address));
     uchar letters[64] = {};
     if (order) flagtb(fixget<u16>(order, item_so::status), letters);

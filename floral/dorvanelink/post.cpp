@@ -19,14 +19,17 @@ namespace
 
 using namespace rec;
 
-i64 now() { return _time64(nullptr); }
-
 std::string file_of(u16 dbcur, const std::string& id) { return exchange_folder(dbcur) + id; }
+
+DMA record_with(u16 dbcur, const std::string& id)
+{
+    return find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id.c_str());
+}
 
 DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA partner, ctext name, ctext about,
                  ctext why = nullptr)
 {
-    const DMA known = id.empty() ? 0 : find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id.c_str());
+    const DMA known = record_with(dbcur, id);
     MMD* const record = known ? rcredl(dbcur, known) : rcalc(dbcur, message::file);
     if (!record) return 0;
     fdput(record, message::id, 1, id.c_str());
@@ -147,7 +150,7 @@ std::string send(u16 dbcur, MMD* record)
 bool is_cancelled(u16 dbcur, MMD* waiting)
 {
     if (fixget<u16>(waiting, message::kind) != message::k_order) return false;
-    const DMA order = find_text(dbcur, gbl->poix1[dbcur], document::text_in(waiting, message::about).c_str());
+    const DMA order = order_numbered(dbcur, document::text_in(waiting, message::about));
     const Record record(rcred(dbcur, order));
     return !record || fixget<u16>(record, item_po::status) & item_po::f_void;
 }
@@ -229,10 +232,10 @@ bool send_now(u16 dbcur, DMA partner)
 }
 
 // A sent message can be sent again for a month. Files without a record belong to messages that were never committed.
-static bool is_forgotten(u16 dbcur, MMD* index, const std::string& id, i64 changed)
+static bool is_forgotten(u16 dbcur, const std::string& id, i64 changed)
 {
     constexpr i64 hour = 3600, month = 30 * 24 * hour;
-    const Record record(rcred(dbcur, find_text(dbcur, index, id.c_str())));
+    const Record record(rcred(dbcur, record_with(dbcur, id)));
     if (!record) return now() - changed > hour;  // another station may be about to commit it
     return fixget<u16>(record, message::state) != message::s_waiting && now() - changed > month;
 }
@@ -241,7 +244,6 @@ void drop_forgotten_files(u16 dbcur)
 {
     WIN32_FIND_DATAA found;
     const std::string folder = exchange_folder(dbcur);
-    const Record index(ixopen(dbcur, message::file, 1));
     const HANDLE search = FindFirstFileA((folder + "*").c_str(), &found);
     if (!search) return;
     do {
@@ -249,7 +251,7 @@ void drop_forgotten_files(u16 dbcur)
         const bool is_ours = name.size() == 32 && name.find_first_not_of("0123456789ABCDEF") == name.npos;
         i64 changed = 0;
         pf_file_info((folder + name).c_str(), nullptr, &changed);
-        if (is_ours && is_forgotten(dbcur, index, name, changed)) delete_file((folder + name).c_str());
+        if (is_ours && is_forgotten(dbcur, name, changed)) delete_file((folder + name).c_str());
     } while (FindNextFileA(search, &found));
     FindClose(search);
 }
@@ -326,9 +328,7 @@ void send_again(u16 dbcur, DMA address)
 
 bool was_done(u16 dbcur, const Arrived& arrived)
 {
-    if (arrived.id.empty()) return false;
-    const Record index(ixopen(dbcur, message::file, 1));
-    const Record known(rcred(dbcur, find_text(dbcur, index, arrived.id.c_str())));
+    const Record known(rcred(dbcur, record_with(dbcur, arrived.id)));
     if (!known) return false;
     const u16 state = fixget<u16>(known, message::state);
     return state == message::s_done || state == message::s_accepted || state == message::s_offered;
@@ -361,8 +361,7 @@ static std::string id_of(const std::string& what, const std::string& key) { retu
 
 std::vector<std::string> remembered(u16 dbcur, const std::string& what, const std::string& key)
 {
-    const DMA known = find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(what, key).c_str());
-    const Record record(rcred(dbcur, known));
+    const Record record(rcred(dbcur, record_with(dbcur, id_of(what, key))));
     std::istringstream all(record ? document::text_in(record, message::about) : "");
     std::vector<std::string> numbers;
     for (std::string one; std::getline(all, one, '|');) numbers.push_back(one);

@@ -21,11 +21,6 @@ namespace
 // A message changes the record with that ID, or makes one. Null: somebody has it just now.
 MMD* record_for(u16 dbcur, u16 file, DMA known) { return known ? rcredl(dbcur, known) : rcalc(dbcur, file); }
 
-DMA item_numbered(u16 dbcur, const std::string& id)
-{
-    return id.empty() ? 0 : find_text(dbcur, gbl->invix1[dbcur], id.c_str());
-}
-
 // ---- Items
 
 struct Carried {  // fields of the message, and where they stand in the item
@@ -180,18 +175,13 @@ constexpr Answer answers[] = {{'A', item_po::f_refused, item_po::f_accepted},
                               {'S', 0, item_po::f_reply_s}};
 constexpr Answer refusal{0, item_po::f_accepted, item_po::f_refused};
 
-DMA sales_order(u16 dbcur, const std::string& number)
-{
-    return document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
-}
-
 // False: somebody has the order just now.
 bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
 {
     const std::string number = message.text(4, line).substr(0, 39);
     const size_t dash = number.find('-');
     const std::string order = number.substr(0, dash), nursery = dash == number.npos ? number : number.substr(dash + 1);
-    const DMA from = name_with_id(dbcur, nursery.c_str()), address = sales_order(dbcur, order);
+    const DMA from = name_with_id(dbcur, nursery.c_str()), address = sale_numbered(dbcur, order);
     if (!from || !address) return true;
     Record record(rcredl(dbcur, address));
     if (!record) return false;
@@ -303,8 +293,8 @@ Reading read_customer(u16 dbcur, const Arrived& message)
 Reading read_reply(u16 dbcur, const Arrived& message)
 {
     // An answer always says "DV", also about a number without.
-    DMA address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str());
-    if (!address && message.order.size() > 2) address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str() + 2);
+    DMA address = order_numbered(dbcur, message.order);
+    if (!address && message.order.size() > 2) address = order_numbered(dbcur, message.order.substr(2));
     if (!address) {
         krt_tell_user(("Can't find PO #" + message.order + " to mark it as confirmed.").c_str());
         return Reading::done;

@@ -218,7 +218,7 @@ void Settling::check_bills(Grower& one)
         return;
     }
     const std::string order = trade::order_at_nursery(dbcur_, number_, one.name);
-    if (find_text(dbcur_, gbl->poix1[dbcur_], order.c_str()))
+    if (order_numbered(dbcur_, order))
         error(name + "\rPurchase invoice missing for\rpurchase order " + order);
     else
         error(number_ + "\rNursery PO is missing for " + name);

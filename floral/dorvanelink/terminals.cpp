@@ -81,9 +81,8 @@ Box labelled_box(u16 dbcur, const std::string& scanned)  // "SO DV1001:3"
     if (colon == scanned.npos || (scanned[1] != 'O' && scanned[1] != 'I')) return {};
     const std::string number = scanned.substr(number_at, colon - number_at);
     Box box{scanned[1] == 'O' ? &of_order : &of_invoice};
-    box.document = box.kind == &of_order
-                       ? document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0)
-                       : find_text(dbcur, gbl->siix1[dbcur], number.c_str());
+    box.document =
+        box.kind == &of_order ? sale_numbered(dbcur, number) : find_text(dbcur, gbl->siix1[dbcur], number.c_str());
     box.line = u16(std::clamp(std::atoi(scanned.c_str() + colon + 1), 0, 0xFFFF));
     const Record record(rcred(dbcur, box.document));
     return record && box.line && is_box(record, *box.kind, box.line) ? box : Box{};
@@ -140,7 +139,7 @@ std::string Terminal::show_login(bool after_error)
 // them there, and the first login leaves only what tells whether a word is right.
 std::string Terminal::log_in(u16 dbcur, const std::string& word)
 {
-    const DMA item = find_text(dbcur, gbl->invix1[dbcur], item_of_logins);
+    const DMA item = item_numbered(dbcur, item_of_logins);
     const Record logins(rcred(dbcur, item));
     for (u16 line = 1; !word.empty(); ++line) {
         const std::string written = document::text_in(logins, inv::codes, line);

@@ -105,11 +105,6 @@ bool post_photo(u16 dbcur, const SentOrder& order, const std::string& given)
     return bytes.empty() || post(dbcur, {message::k_photo, order.nursery, "photos/" + name, order.number, bytes});
 }
 
-DMA find_sales_order(u16 dbcur, const SentOrder& order)
-{
-    return document::numbered_as(dbcur, gbl->soix1[dbcur], order.sales_order.c_str(), item_so::f_quote, 0);
-}
-
 // ---- The customer, and behind him the places he is shipped to
 
 void put_name(MMD* fields, u16 line, MMD* record)
@@ -132,7 +127,7 @@ void put_name(MMD* fields, u16 line, MMD* record)
 
 bool post_items(u16 dbcur, const SentOrder& order)
 {
-    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    const Record sales_order(rcred(dbcur, sale_numbered(dbcur, order.sales_order)));
     if (!sales_order) return true;
     Items items(dbcur);
     for (u16 line = 1; line <= fdlin(sales_order, item_so::description); ++line)
@@ -145,7 +140,7 @@ bool post_items(u16 dbcur, const SentOrder& order)
 
 bool post_customer(u16 dbcur, const SentOrder& order)
 {
-    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    const Record sales_order(rcred(dbcur, sale_numbered(dbcur, order.sales_order)));
     const Record name(rcred(dbcur, rlget(sales_order, item_so::customer, 1)));
     if (!name) return true;
     const Record fields(rctmp()), customer(rcred(dbcur, rlget(name, name::customer, 1)));
@@ -157,7 +152,7 @@ bool post_customer(u16 dbcur, const SentOrder& order)
     std::vector<DMA> places;
     for (u16 n = 1; n <= rllin(customer, ar::ship_to); ++n) places.push_back(rlget(customer, ar::ship_to, n));
     // Flowers also go to somebody who is not among his places.
-    const Record purchase(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
+    const Record purchase(rcred(dbcur, order_numbered(dbcur, order.number)));
     const DMA receiver = rlget(purchase, item_po::ship_to, 1);
     if (receiver != name->MMD_RCD->RCD_mlDMA && std::ranges::find(places, receiver) == places.end())
         places.push_back(receiver);
@@ -171,14 +166,14 @@ void expect_answer(MMD* order)
 {
     constexpr u16 answers =
         item_po::f_accepted | item_po::f_refused | item_po::f_reply_c | item_po::f_reply_d | item_po::f_reply_s;
-    fixput<u32>(order, item_po::sent_at, u32(_time64(nullptr)));
+    fixput<u32>(order, item_po::sent_at, u32(now()));
     fixput<u16>(order, item_po::status, u16(fixget<u16>(order, item_po::status) & ~(answers | item_po::f_warned)));
 }
 
 bool post_order(u16 dbcur, const SentOrder& order)
 {
-    Record record(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
-    const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
+    Record record(rcredl(dbcur, order_numbered(dbcur, order.number)));
+    const Record sales_order(rcred(dbcur, sale_numbered(dbcur, order.sales_order)));
     if (!record) return document::tell_locked(krt_locked_by()), false;
     const Record fields(rctmp());
     const auto put = [&](i32 field, const std::string& text) { fdput(fields, field, 0, text.c_str()); };
