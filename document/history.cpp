@@ -64,12 +64,6 @@ DMA counted_for(MMD* entry, u16 line)
     return owner ? owner : rlget(entry, rec::tj::name, 1);
 }
 
-i64 amount_of_line(MMD* entry, ctext line_number)
-{
-    const i32 line = sbtol(line_number);
-    return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
-}
-
 u32 AccountTypes::of(DMA account)
 {
     const auto known = known_.find(account);

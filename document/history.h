@@ -20,9 +20,6 @@ bool is_needed_by_others(u16 dbcur, DMA name);
 // In whose balance a line of an entry counts: his whose document it settles, else his whom the entry is about.
 DMA counted_for(MMD* entry, u16 line);
 
-// Amount of the posting line whose number a document keeps as text; 0 without one.
-i64 amount_of_line(MMD* entry, ctext line_number);
-
 // Types of accounts, each read once.
 class AccountTypes
 {

@@ -129,7 +129,12 @@ enum class Find : u8 {
 };
 
 // What belongs to this record alone, or to one line of it, since it tells what has happened to it.
-enum class Once : u8 { no, by_record, by_line };
+enum class Once : u8 {
+    no,
+    by_record,
+    by_line,
+    on_file  // who makes the next one like the one he has just filed keeps it
+};
 
 struct Slot {
     As as = As::nothing;
@@ -167,6 +172,11 @@ constexpr Slot beside(Slot slot)
 constexpr Slot once(Slot slot = {})
 {
     slot.once = Once::by_record;
+    return slot;
+}
+constexpr Slot once_on_file(Slot slot)
+{
+    slot.once = Once::on_file;
     return slot;
 }
 constexpr Slot once_a_line(Slot slot = {})  // so does a line that is doubled

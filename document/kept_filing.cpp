@@ -518,7 +518,7 @@ void keep_as_new(Kept& m)
     set(m.pmt.p_FL, status.without(text_of(m.pmt.p_FL), dropped).c_str());
     for (const Mapped& row : std::span(block.rows, block.row_count)) {
         if (row.slot.as == As::seed) forget_gone_seed(m, row);
-        if (row.slot.once == Once::no) continue;
+        if (row.slot.once == Once::no || (row.slot.once == Once::on_file && block.copyscreen)) continue;
         for (u16 column = row.prompt; column <= row.prompt + row.links_behind; ++column) {
             fdput(nullptr, column, 0, "");
             empty_relation(nullptr, column);

@@ -29,6 +29,7 @@ Record name_of(u16 dbcur, MMD* entry);
 
 // Fields of a document name the lines of its entry. The amount of one, 0 = it has none.
 i64 posted_amount(const Filed& filed, int field, u16 line);
+i64 posted_total(const Filed& invoice);  // what is owed of it, and what was paid at once; of a purchase below nothing
 GL account_posted(const Filed& filed, int field, u16 line);
 void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt, bool with_text = true);
 

@@ -1,5 +1,6 @@
 // A posting document on its screen: its journal entry beside it, and the mark of a void one.
 #include "posted.h"
+#include "layouts.h"
 #include "rec/gl.h"
 
 namespace document
@@ -79,8 +80,14 @@ Record show_posted_name(const Posted& m, const Filed& filed)
 
 i64 posted_amount(const Filed& filed, int field, u16 line)
 {
-    const i16 number = sbtos(fdget(filed.document, field, line));
+    const i16 number = field ? sbtos(fdget(filed.document, field, line)) : i16(0);
     return filed.entry && number > 0 ? s8btd(fdget(filed.entry, rec::tj::amount, u16(number))) : 0;
+}
+
+i64 posted_total(const Filed& invoice)
+{
+    const DocumentSlots& at = document_slots(get_thread_dbcur(), invoice.document->MMD_RCD->RCD_fl);
+    return posted_amount(invoice, at.total_line, 1) + posted_amount(invoice, at.cash_line, 1);
 }
 
 GL account_posted(const Filed& filed, int field, u16 line)

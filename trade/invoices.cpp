@@ -116,7 +116,7 @@ i64 Invoice::total() const
     i64 owed = 0;
     for (const OwedPart& part : parts) owed += part.owed;
     if (at->owes_parts) return owed;
-    const i64 total = entry_amount(at->total_line) + entry_amount(at->cash_line);
+    const i64 total = posted_total({record, entry});
     return purchase ? -total : total;
 }
 

@@ -140,9 +140,8 @@ PickList Memo::make_list() const
 void Memo::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const memo = filed.document;
-    const i64 total = posted_amount(filed, ledger.total_line, 1) + posted_amount(filed, ledger.cash_line, 1);
     const std::string amount =
-        kind.status.of(memo) & STATUS_VOID ? "      **VOID**" : listed_amount(total, "###,###,###^##-");
+        kind.status.of(memo) & STATUS_VOID ? "      **VOID**" : listed_amount(posted_total(filed), "###,###,###^##-");
     const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(memo, kind.number, 1),
                        name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""),

@@ -239,8 +239,7 @@ void Invoice::enter_credited()
 
 static std::optional<i64> open_balance(const Filed& filed)
 {
-    const i64 open = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1) -
-                     fixget<i64>(filed.document, si::paid);
+    const i64 open = posted_total(filed) - fixget<i64>(filed.document, si::paid);
     return open ? std::optional(open) : std::nullopt;
 }
 

@@ -397,7 +397,7 @@ i32 Invoice::search_own(const Filed& filed, u16 prompt_number)
     if (prompt_number == p_.p_XR) return key.number(tax_rate_of(invoice, own_.terms.tax_rate));
     if (prompt_number == p_.p_PD) return key.number(fixget<i64>(invoice, si::paid));
     if (prompt_number == p_.p_GT)
-        return key.number(posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1));
+        return key.number(posted_total(filed));
     if (prompt_number != p_.p_UC) return 1;
     return KeyTest::any_of(fdlin(invoice, si::cost_line), [&](u16 line) {
         return key.number(
@@ -420,8 +420,8 @@ void Invoice::list_row(PickList& list, DMA address, const Filed& filed)
 {
     const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
     const std::string whom = name ? text_in(name, rec::name::full_name) : text_in(filed.document, si::one_time_address);
-    const i64 total = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1);
-    const std::string amount = kind.status.of(filed.document) & STATUS_VOID ? "VOID" : listed_amount(total);
+    const std::string amount =
+        kind.status.of(filed.document) & STATUS_VOID ? "VOID" : listed_amount(posted_total(filed));
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed.document, si::number, 1), whom.c_str(),
                        words_of(filed.document, document_slots(dbcur, si::file), 1).c_str(), amount.c_str()});
 }

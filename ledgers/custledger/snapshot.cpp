@@ -97,7 +97,7 @@ private:
         row.kind = 'G';
         row.number = text_in(document, rec::gj::number);
         row.remark = text_in(document, rec::gj::description);
-        row.amount = number_text(amount_of_line(entry, fdget(document, rec::gj::line, 1)));
+        row.amount = number_text(posted_amount({document, entry}, rec::gj::line, 1));
     }
 
     void add_receipt(MMD* receipt, i64 receivable, HistoryRow& row)
@@ -119,8 +119,8 @@ private:
 
     void add_invoice(MMD* entry, MMD* invoice, HistoryRow& row)
     {
-        const ctext total_line = fdget(invoice, at_.total_line, 1), cash_line = fdget(invoice, at_.cash_line, 1);
-        const i64 cash = amount_of_line(entry, cash_line), amount = amount_of_line(entry, total_line) + cash;
+        const Filed sale{invoice, entry};
+        const i64 amount = posted_total(sale);
         row.kind = 'I';
         row.number = text_in(invoice, at_.number);
         row.amount = number_text(amount);
@@ -132,9 +132,9 @@ private:
             add_to_year(row.date, amount, history.flagged_this_year, history.flagged_last_year);
         }
         add_margin(entry, invoice, row.date);
-        if ((!sbtol(total_line) && !sbtol(cash_line)) || !amount) return;
+        if (!amount) return;
         history.add_amount(amount);
-        if (sbtol(cash_line) && cash == amount) {
+        if (posted_amount(sale, at_.cash_line, 1) == amount) {
             row.remark += "Paid,";
             history.paid = true;
             return;
@@ -160,8 +160,8 @@ private:
         const u16 lines = std::max(fdlin(invoice, at_.line), fdlin(invoice, at_.cost));
         for (u16 line = 1; line <= lines; ++line) {
             if (is_freight(fdget(invoice, at_.description, line))) continue;
-            margin.sales -= amount_of_line(entry, fdget(invoice, at_.line, line));
-            margin.cost += amount_of_line(entry, fdget(invoice, at_.cost, line));
+            margin.sales -= posted_amount({invoice, entry}, at_.line, line);
+            margin.cost += posted_amount({invoice, entry}, at_.cost, line);
         }
         history.all.add(margin);
         if (date >= dates_.this_year)

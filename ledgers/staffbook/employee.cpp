@@ -14,18 +14,18 @@ static constexpr Prompt prompts[] = {
     {"ID:8", &emps_pmt::p_NO, text(rec::name::id)},
     {"NM:9", &emps_pmt::p_NM, text(rec::name::full_name)},
     {"AL:10", &emps_pmt::p_AL, once(text(rec::name::search_names))},
-    {"AD:12", &emps_pmt::p_AD, text(rec::name::address)},
+    {"AD:12", &emps_pmt::p_AD, once_on_file(text(rec::name::address))},
     {"CT:13", &emps_pmt::p_CT, text(rec::name::city)},
     {"ST:14", &emps_pmt::p_ST, text(rec::name::state)},
     {"ZP:15", &emps_pmt::p_ZP, text(rec::name::postal_code)},
     {"CN:16", &emps_pmt::p_CN, text(rec::name::country)},
     {"TB:17?", &emps_pmt::p_TB, text(rec::name::phone_labels)},
     {"TN:18?", text(rec::name::extra_tc)},
-    {"TL:19", &emps_pmt::p_TL, text(rec::name::phones)},
+    {"TL:19", &emps_pmt::p_TL, once_on_file(text(rec::name::phones))},
     {"TE:20?", text(rec::name::extra_te)},
     {"EM:22?", &emps_pmt::p_EM, text(rec::name::email)},
     {"IN:24?", text(rec::name::extra_it)},
-    {"CM:25", &emps_pmt::p_CM, text(rec::name::notes)},
+    {"CM:25", &emps_pmt::p_CM, once_on_file(text(rec::name::notes))},
     {"FL:27", &emps_pmt::p_FLAGS, letters(rec::name::flags)},
     {"OL:166", &emps_pmt::p_OL, once(own())},
 
@@ -52,8 +52,8 @@ static constexpr Prompt prompts[] = {
     {"SL:49", &emps_pmt::p_SL, beside(amount(emp::salary))},
     {"PS:50", &emps_pmt::p_PS, beside(text(emp::pay_state))},
     {"PL:51?", beside(text(emp::pl))},
-    {"AF:52?", beside(numbers(emp::af))},
-    {"AS:53?", beside(numbers(emp::as_))},
+    {"AF:52?", beside(once_on_file(numbers(emp::af)))},
+    {"AS:53?", beside(once_on_file(numbers(emp::as_)))},
     {"LA:54?", beside(numbers(emp::la))},
     {"AM?", beside(numbers(emp::am))},
     {"9T:56?", beside(once(text(emp::x_9t)))},
@@ -132,9 +132,9 @@ static constexpr Prompt prompts[] = {
     {"WC1?", beside(text(emp::extra_code))},
     {"WC2?", beside(text(emp::extra_amount))},
 
-    {"EC", &emps_pmt::p_EC, beside(text(emp::comments))},
-    {"CD?", &emps_pmt::p_CD, beside(text(emp::comment_dates))},
-    {"CI?", &emps_pmt::p_CI, beside(text(emp::comment_marks))},
+    {"EC", &emps_pmt::p_EC, beside(once_on_file(text(emp::comments)))},
+    {"CD?", &emps_pmt::p_CD, beside(once_on_file(text(emp::comment_dates)))},
+    {"CI?", &emps_pmt::p_CI, beside(once_on_file(text(emp::comment_marks)))},
     {"BC?", &emps_pmt::p_BC},
     {"PH?", &emps_pmt::p_PH, beside(once(text(emp::photos)))},
     {"X1?", &emps_pmt::p_X1},
@@ -284,18 +284,8 @@ void Employee::put_role_defaults()
     put_company_accounts(company, ded_credit, p_.p_CG);
 }
 
-// Who is hired like another one: the values stay, but not what is his own. Copied from file he has neither address nor
-// remarks of the old one, either.
 void Employee::keep_copy()
 {
-    if (!own_.copyscreen)
-        for (const Mapped& row : std::span(own_.rows, own_.row_count)) {
-            static constexpr int remarks[] = {emp::af, emp::as_, emp::comments, emp::comment_dates, emp::comment_marks};
-            const bool is_remark =
-                row.slot.beside && row.slot.as == As::text && std::ranges::count(remarks, row.slot.at);
-            const bool is_address = row.prompt == p_.p_AD || row.prompt == p_.p_TL || row.prompt == p_.p_CM;
-            if (is_remark || is_address) fdput(nullptr, row.prompt, 0, "");
-        }
     photos().forget();
     Named::keep_copy();
 }

@@ -80,7 +80,7 @@ private:
         row.kind = 'G';
         row.number = text_in(document, rec::gj::number);
         row.remark = text_in(document, rec::gj::description) + (voided ? ",Void" : "");
-        row.amount = number_text(-amount_of_line(entry, fdget(document, rec::gj::line, 1)));
+        row.amount = number_text(-posted_amount({document, entry}, rec::gj::line, 1));
     }
 
     void add_disbursement(MMD* entry, MMD* check, bool voided, bool touched, HistoryRow& row)
@@ -90,7 +90,7 @@ private:
         row.number = text_in(check, rec::cd::number);
         add_remark(row.remark, all_lines(check, rec::cd::description).c_str(), ",");
         if (voided) row.remark += "Void,";
-        row.amount = number_text(amount_of_line(entry, fdget(check, rec::cd::cash_line, 1)));
+        row.amount = number_text(posted_amount({check, entry}, rec::cd::cash_line, 1));
     }
 
     // A landlord's statement takes his part off what a crop had brought the grower.

@@ -18,7 +18,7 @@ static constexpr Slot documents_of(u16 relation) { return {As::nothing, Find::do
 static constexpr Slot own_account{As::nothing, Find::own_accounts};
 
 static constexpr Prompt prompts[] = {
-    {"NO:9", &kept_pmt::p_NO, slots::text(rv::number)},
+    {"NO:9", &kept_pmt::p_NO, slots::once_on_file(slots::text(rv::number))},
     {"KD:10", slots::text(rv::kind)},
     {"CT:11", slots::text(rv::category)},
     {"NM:12", slots::text(rv::name)},
@@ -219,7 +219,6 @@ void Variety::keep_copy()
             empty_relation(nullptr, p);
         }
     };
-    if (!own_.copyscreen) set(at_number, "");
     empty(at_available, u16(at_orders + 4));
     empty(at_booked, at_last_of_lots);
     empty(at_substitutes, at_substitutes);
