@@ -391,8 +391,8 @@ void answered(char letter)
     if (NurseryOrders* const run = run_of_popup<NurseryOrders>()) {
         run->answer = letter;
         run->sent.note = text(popup::p_NOTE);
-        run->sent.flag_128 = text(popup::p_ITEM_LABELS) != "Y";
-        run->sent.flag_256 = text(popup::p_BOX_LABELS) != "Y";
+        run->sent.has_item_labels = text(popup::p_ITEM_LABELS) == "Y";
+        run->sent.has_box_labels = text(popup::p_BOX_LABELS) == "Y";
         if (letter == 'A') run->sent.popup_text = ctext(fdget(nullptr, popup::p_TEXT, 0)).whole();
     }
     pws->G_control |= GC_LEAVE;

@@ -162,7 +162,8 @@ bool post_customer(u16 dbcur, const SentOrder& order)
     return post_fields(dbcur, order, message::k_customer, fields, "A", "C");
 }
 
-void expect_answer(MMD* order)
+// Its answer is late in half an hour.
+static void expect_answer(MMD* order)
 {
     constexpr u16 answers =
         item_po::f_accepted | item_po::f_refused | item_po::f_reply_c | item_po::f_reply_d | item_po::f_reply_s;
@@ -191,7 +192,9 @@ bool post_order(u16 dbcur, const SentOrder& order)
     put(f_quantity, whole(record, item_po::ordered));
     const std::string notes = whole(record, item_po::co);
     put(f_notes, notes + (notes.empty() || order.note.empty() ? "" : "\xFF") + order.note);
-    put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
+    constexpr int no_item_labels = 0x80, no_box_labels = 0x100;  // flags of the sales order that it becomes
+    put(f_flags,
+        std::to_string((order.has_item_labels ? 0 : no_item_labels) + (order.has_box_labels ? 0 : no_box_labels)));
     put(f_ship_to_name, name_of(dbcur, receiver_of(dbcur, sales_order)).substr(0, 59));
     put(f_words, whole(record, item_po::description));
     put(f_arrives, day(sales_order, item_so::expires));

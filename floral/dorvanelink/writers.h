@@ -12,8 +12,7 @@ struct SentOrder {
     size_t deliveries_before = 0;  // of a standing order
     // As the user has answered in the order's popup.
     std::string note, popup_text;
-    bool flag_128 = false, flag_256 = false;
-    bool is_faxed = false;  // to a nursery without a link: no message goes, and no answer comes
+    bool has_item_labels = true, has_box_labels = true;
     // What its lines don't keep of those of the sales order from which they came.
     struct Line {
         DMA ship_from = 0, nursery = 0, second_source = 0, cross_dock = 0;
@@ -25,7 +24,6 @@ struct SentOrder {
 
 bool post_items(u16 dbcur, const SentOrder& order);  // with their photos
 bool post_customer(u16 dbcur, const SentOrder& order);
-void expect_answer(MMD* order);                      // it is late without one in half an hour
 bool post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent
 
 }  // namespace partners
