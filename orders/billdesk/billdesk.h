@@ -93,9 +93,12 @@ private:
     bool user_bills_freight(MMD* order) const;
     bool user_bills_further(MMD* order) const;
     bool charges_freight_again(ctext what) const;
-    bool refuses_what_order_brought() const;
-    bool brings_what_goes_back();
-    bool brings_machine_again();
+
+    // What speaks against filing it
+    bool leaves_payer(), has_incomplete_line(), refuses_vendor_on_hold(), refuses_order(), lacks_account();
+    bool leaves_billed_lines(), brings_what_goes_back(), brings_machine_again();
+    bool refuses_less_than_was_credited(), charges_freight_anew(), refuses_changed_order(), refuses_number_again();
+    bool refuses_what_order_brought();
 
     std::string order_beside_;  // that has the same goods open, as it is told
 };

@@ -53,7 +53,7 @@ static Received received_on(MMD* bill, u16 items, int quantities)
 }
 
 // Bills that are made of orders have no number of the vendor's. Who types his paper when it comes would pay him twice.
-bool Bill::refuses_what_order_brought() const
+bool Bill::refuses_what_order_brought()
 {
     constexpr size_t newest = 50;
     const Received here = received_on(nullptr, p_.p_IN, p_.p_QR);
@@ -111,40 +111,90 @@ bool Bill::brings_machine_again()
     return false;
 }
 
+// In the order in which a clerk reads his bill.
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
-    const GL owed_on = with_centres(centres_of(*this), account_at(p_.p_TN, 0));
-    if (Posted::refuses() || refuses_lines() || refuses_to_leave_payer(*this, pi::payments, p_.p_TN, owed_on))
-        return true;
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
-        if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
-            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
-    }
-    count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP, lines());
-    const Record vendor = partner_of(dbcur, own_.record ? 0 : rlget(nullptr, p_.p_NM, 0), rec::name::vendor);
-    if (vendor && !passes_hold(vendor)) return true;
-    if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
-    if (!is_for_freight() && is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
-        return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
-    show_total();
-    if (lacks_account(*this, p_.p_FA, p_.p_FC) || refuses_mark_of_paid(*this, is_paid_at_once())) return true;
-    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed) || brings_what_goes_back() ||
-        brings_machine_again())
-        return true;
+    if (Posted::refuses() || refuses_lines()) return true;
+    using Check = bool (Bill::*)();
+    constexpr Check checks[] = {
+        &Bill::leaves_payer,
+        &Bill::has_incomplete_line,
+        &Bill::refuses_vendor_on_hold,
+        &Bill::refuses_order,
+        &Bill::lacks_account,
+        &Bill::leaves_billed_lines,
+        &Bill::brings_what_goes_back,
+        &Bill::brings_machine_again,
+        &Bill::refuses_less_than_was_credited,
+        &Bill::charges_freight_anew,
+        &Bill::refuses_changed_order,
+        &Bill::refuses_number_again,
+        &Bill::refuses_what_order_brought,
+    };
+    for (const Check check : checks)
+        if ((this->*check)()) return true;
     const bool is_new = !own_.record && cents_at(p_.p_TT, 0) >= 0;
     order_beside_ =
         is_new ? told_of_order_beside(*this, purchase_orders, rlget(nullptr, p_.p_PO, 0), p_.p_IN, p_.p_DS, lines())
                : "";
-    const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
-                         sbtol(fdget(own_.record, pi::freight_line, 1));
-    return refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) ||
-           (!charged && !is_for_freight() && charges_freight_again("File anyway")) ||
-           refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken) ||
-           refuses_to_bill_twice(*this, head()) || refuses_what_order_brought();
+    return false;
 }
+
+bool Bill::leaves_payer()
+{
+    const GL owed_on = with_centres(centres_of(*this), account_at(p_.p_TN, 0));
+    return refuses_to_leave_payer(*this, pi::payments, p_.p_TN, owed_on);
+}
+
+bool Bill::has_incomplete_line()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (document::lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
+        if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
+            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
+    }
+    count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP, lines());
+    return false;
+}
+
+bool Bill::refuses_vendor_on_hold()
+{
+    const Record vendor = partner_of(dbcur, own_.record ? 0 : rlget(nullptr, p_.p_NM, 0), rec::name::vendor);
+    return vendor && !passes_hold(vendor);
+}
+
+bool Bill::refuses_order()
+{
+    if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
+    return !is_for_freight() && is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders) &&
+           refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
+}
+
+bool Bill::lacks_account()
+{
+    show_total();
+    return document::lacks_account(*this, p_.p_FA, p_.p_FC) || refuses_mark_of_paid(*this, is_paid_at_once()) ||
+           (!rlget(nullptr, p_.p_TN, 0) && refuse(*this, p_.p_TN, account_error));
+}
+
+bool Bill::leaves_billed_lines() { return keeps_billed_lines(*this, billed_purchases, bought_columns().billed); }
+
+bool Bill::refuses_less_than_was_credited() { return refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)); }
+
+bool Bill::charges_freight_anew()
+{
+    const bool was_charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
+                             sbtol(fdget(own_.record, pi::freight_line, 1));
+    return !was_charged && !is_for_freight() && charges_freight_again("File anyway");
+}
+
+bool Bill::refuses_changed_order()
+{
+    return refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken);
+}
+
+bool Bill::refuses_number_again() { return refuses_to_bill_twice(*this, head()); }
 
 bool Bill::is_overtaken() const
 {
