@@ -209,7 +209,10 @@ private:
     bool is_order_hidden(MMD* order) const;  // from this user
     DMA choose_order(Wanted wanted);
     DMA order_numbered(const std::string& number, Wanted wanted) const;
+    Record order_wanted();
+    bool user_bills_quote_again(MMD* order) const;
     bool user_takes_order(MMD* order, bool& lent);
+    void bill_order(MMD* order, DMA former, bool lent);
     bool adopt_customer(MMD* order);
     void sell_as_ordered(MMD* order, u16 line);
     void tax_as_usual(), tax_as_ordered(DMA place);

@@ -358,41 +358,33 @@ void Invoice::tax_as_ordered(DMA place)
     tax_elsewhere([this] { read_tax_of_place(); });
 }
 
-void Invoice::enter_order()
+// Typed, or chosen from the list. Empty: the user knows why.
+Record Invoice::order_wanted()
 {
-    const TellsDriver when_done(pws);
-    if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
-    if (own_.sells_seed) return enter_seed_order();
-    take_star(pws);
-    if (change_refused(*this)) return;
     std::string typed(ctext(ucl(pws->G_kout)).line());
     std::erase(typed, ' ');
-    const DMA before = rlget(nullptr, p_.p_SO, 0), other = before ? before : own_.lines_of;
-    set_link(p_.p_SO, 0, "", 0);
-    if (typed.empty()) return show_quote(nullptr);
     const Wanted wanted = wanted_order(typed);
     const bool asks_list = typed.find('*') != typed.npos;
-    const DMA found = asks_list ? choose_order(wanted) : order_numbered(typed, wanted);
-    const Record order = order_named(found);
-    if (!order || is_order_hidden(order)) {
-        if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
-        return keep_order(pws, p_.p_SO, before);
-    }
-    const std::string made = found == before ? "" : made_from(dbcur, order, true);
-    if (!made.empty() &&
-        !user_agrees(
-            ("?" + made + " was made from this quote, and stays open beside it - bill the quote anyway").c_str()))
-        return keep_order(pws, p_.p_SO, before);
-    bool lent;
-    if (!user_takes_order(order, lent) || !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
-    const char* const notice =
-        status_of(order) & so::f_closed
-            ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
-        : has_expired(order, gbl->G_sys_date) ? "This quote has expired"
-                                              : nullptr;
+    Record order = order_named(asks_list ? choose_order(wanted) : order_numbered(typed, wanted));
+    if (order && !is_order_hidden(order)) return order;
+    if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
+    return {};
+}
+
+bool Invoice::user_bills_quote_again(MMD* order) const
+{
+    const std::string made = made_from(dbcur, order, true);
+    return made.empty() ||
+           user_agrees(
+               ("?" + made + " was made from this quote, and stays open beside it - bill the quote anyway").c_str());
+}
+
+// What was agreed with its own customer is not another one's to whom it is lent.
+void Invoice::bill_order(MMD* order, DMA former, bool lent)
+{
     tax_elsewhere([&] {
-        if (other != found) forget_order_head(other);
-        if (!lent) take_order_head(order, other);  // what was agreed with its own customer is not this one's
+        if (former != order->MMD_RCD->RCD_mlDMA) forget_order_head(former);
+        if (!lent) take_order_head(order, former);
         read_tax_of_place();
     });
     show_quote(order);
@@ -403,10 +395,33 @@ void Invoice::enter_order()
     if ((takes_lines || !own_.record) && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
+}
+
+void Invoice::enter_order()
+{
+    const TellsDriver when_done(pws);
+    if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
+    if (own_.sells_seed) return enter_seed_order();
+    take_star(pws);
+    if (change_refused(*this)) return;
+    const DMA before = rlget(nullptr, p_.p_SO, 0);
+    set_link(p_.p_SO, 0, "", 0);
+    if (is_blank(pws->G_kout)) return show_quote(nullptr);
+    const Record order = order_wanted();
+    const DMA found = order ? order->MMD_RCD->RCD_mlDMA : 0;
+    bool lent = false;
+    if (!order || (found != before && !user_bills_quote_again(order)) || !user_takes_order(order, lent) ||
+        !adopt_customer(order))
+        return keep_order(pws, p_.p_SO, before);
+    const bool is_done = status_of(order) & so::f_closed, has_run_out = has_expired(order, gbl->G_sys_date);
+    bill_order(order, before ? before : own_.lines_of, lent);
     own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, so::file)), sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
-    if (notice) message(MSGF_TIMED, notice);
+    if (is_done)
+        message(MSGF_TIMED, is_quote(order) ? "This quote has been completed" : "This sales order has been completed");
+    else if (has_run_out)
+        message(MSGF_TIMED, "This quote has expired");
 }
 
 }  // namespace bloominvoice
