@@ -313,7 +313,7 @@ bool stands_for_words(MMD* order, const OrderKind& kind, DMA item, UnitPrice pri
     return in_words;
 }
 
-Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
+static Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line)
 {
     Goods goods;
     goods.item = rlget(order, kind.lists.item, line);
