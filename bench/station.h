@@ -5,7 +5,7 @@
 #include <fstream>
 #include <sys/wait.h>
 #include <unistd.h>
-#include "../tests/books/clerk.h"
+#include "../company/builder/clerk.h"
 #include "rec/name.h"
 
 namespace fs = std::filesystem;

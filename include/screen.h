@@ -220,3 +220,22 @@ void prompt_mouse_turnon(ushort flags, ushort pmt);
 void hot_spot_onoff(ushort flags, pcoord* box, pcolor* colours, ushort pmt, ushort line, ushort last);
 }
 #pragma GCC visibility pop
+
+struct button_c {
+    pcoord box;
+    u16 btn_key;
+    uchar btn_level, btn_rows, btn_row, btn_state;
+    u32 btn_flags;
+    MMD *btn_saved, *btn_texts;
+};
+
+// ---- prompts as they stand
+inline prompt_c* record_of(const PWS* pws, u32 prompt)
+{
+    return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
+}
+inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
+inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed; cursor and typing pass it by
+{
+    return p && (p->action & PA_LIST_ROW) && (p->label_box.attr & BOX_BUTTON) && !is_bar(p->action);
+}

@@ -1,7 +1,7 @@
 // Invoices and memos go through the programs that file them, so that they carry all that those note.
 #include "invoices.h"
 #include <map>
-#include "../../tests/books/clerk.h"
+#include "clerk.h"
 #include "accounting.h"
 #include "rec/doc.h"
 #include "rec/item_si.h"

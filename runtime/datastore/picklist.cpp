@@ -6,7 +6,8 @@
 #include "scanner.h"
 #include "unseen.h"
 #include "waiting_events.h"
-#include "../../screen/painting/painting.h"
+#include "screen.h"
+#include "keyentry.h"
 #include "rec/screen.h"
 
 namespace

@@ -3,7 +3,8 @@
 #include "print.h"
 #include "unseen.h"
 #include "waiting_events.h"
-#include "../../screen/painting/painting.h"
+#include "screen.h"
+#include "keyentry.h"
 
 namespace
 {

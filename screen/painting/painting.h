@@ -25,14 +25,6 @@ enum : uchar { PICTURE_READY = 0x1, PICTURE_STRETCH = 0x2 };                // f
 enum : uchar { PICTURE_DIB = 0, PICTURE_IMAGE = 1, PICTURE_METAFILE = 3 };  // low bits of format
 constexpr uchar PICTURE_DIRECT = 0x10;                                      // the scaled image is drawn as it is
 
-struct button_c {
-    pcoord box;
-    u16 btn_key;
-    uchar btn_level, btn_rows, btn_row, btn_state;
-    u32 btn_flags;
-    MMD *btn_saved, *btn_texts;
-};
-
 // A lock word that its holder may take again. Only the outermost taker gives it back.
 class OwnerLock
 {
@@ -57,19 +49,10 @@ private:
     bool took_ = false;
 };
 
-inline prompt_c* record_of(const PWS* pws, u32 prompt)
-{
-    return prompt > 0 && prompt <= 512 ? pws->pmtrec[prompt] : nullptr;
-}
 void draw_thin_lines(pcolor& shown, pcolor& lit, pcolor& lit_caption, COLORREF line);
 
-inline bool is_bar(u64 action) { return (action & PA_CONTROL) && (action & PAH_SCROLL_BAR); }
 inline bool is_report(const prompt_c* p) { return p && (p->action & PAH_REPORT_VIEW); }
 inline bool is_horizontal(u64 action) { return action & PA_INSERT; }
-inline bool is_push_button(const prompt_c* p)  // a caption that can be pressed; cursor and typing pass it by
-{
-    return p && (p->action & PA_LIST_ROW) && (p->label_box.attr & BOX_BUTTON) && !is_bar(p->action);
-}
 inline bool is_coupled(u64 action) { return is_bar(action) && (action & PA_LIST_ROW); }
 inline bool lies_on_wallpaper(u64 action) { return (action & PA_ON_WALLPAPER) == PA_ON_WALLPAPER; }
 // A value without a frame that nobody types is part of the sheet: titles, modes, clocks.

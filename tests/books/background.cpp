@@ -4,7 +4,7 @@
 #include <thread>
 #include "../../document/kept.h"
 #include "audit.h"
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 #include "places.h"
 #include "rec/item_po.h"
 

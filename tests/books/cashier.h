@@ -3,7 +3,7 @@
 #pragma once
 #include <map>
 #include <random>
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 
 class Cashier
 {

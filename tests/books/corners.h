@@ -1,6 +1,6 @@
 // What hardly ever happens: closed months, funds, serial numbers, other currencies; and filing in the background.
 #pragma once
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 
 std::string corners();  // what went wrong; empty = nothing
 // Of programs and their screens: also those that were never started there, or were left. Nothing may happen.

@@ -5,7 +5,7 @@
 #include <set>
 #include <vector>
 #include "audit.h"
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 
 class Day
 {

@@ -2,7 +2,7 @@
 // have read the documents of every edition there.
 #pragma once
 #include <optional>
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 
 class Histories
 {

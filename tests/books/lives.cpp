@@ -3,7 +3,7 @@
 #include "lives.h"
 #include <random>
 #include "audit.h"
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 #include "get.h"
 #include "rec/inv.h"
 

@@ -16,7 +16,7 @@
 #include <memory>
 #include <random>
 #include <vector>
-#include "clerk.h"
+#include "../../company/builder/clerk.h"
 
 class SeedDay
 {
