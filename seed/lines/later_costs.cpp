@@ -74,7 +74,8 @@ LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
 void LaterCosts::read(DMA address, Stock& stock)
 {
     const bool has_lot = stock.seed.lot;
-    const Record record(rcred(dbcur_, address));
+    Record record(is_written_ ? nullptr : rcred(dbcur_, address));
+    if (is_written_ && !hold_other(dbcur_, address, record)) is_held_elsewhere_ = true;  // nobody had named that
     stock.is_counted = record && !is_never_stocked(record) && (has_lot || !rllin(record, rec::variety::lots));
     if (!stock.is_counted) return;
     stock.worth = worth_of(dbcur_, record);
@@ -326,6 +327,7 @@ bool LaterCosts::settle(MMD* document, bool ends)
         turn_ = next->first;
         take(turn_, next->second);
     }
+    if (is_held_elsewhere_) return false;
     Lines lines = passed_;
     for (const auto& [address, stock] : stocks_) {
         const Record record(stock.is_counted ? rcred(dbcur_, address) : nullptr);
@@ -336,8 +338,7 @@ bool LaterCosts::settle(MMD* document, bool ends)
             if (stock_of(dbcur_, {line.variety, line.lot}) == address) gone = gone - worth;
         lines[{stock.seed.variety, stock.seed.lot, 0, 0}] = gone;
     }
-    std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
-    return lines.empty() || post(document, lines);
+    return std::ranges::none_of(lines, [](const auto& line) { return sum(line.second); }) || post(document, lines);
 }
 
 // ---- The journal
@@ -421,30 +422,40 @@ JournalMap LaterCosts::write(MMD* journal, const Lines& lines) const
     return map;
 }
 
+// Lots change by just what their document says.
+bool LaterCosts::move(const Lines& before, const Lines& now) const
+{
+    Lines more = now;
+    for (const auto& [line, worth] : before) more[line] = more[line] - worth;
+    SeedStep step(dbcur_);
+    return std::ranges::all_of(more, [&](const auto& line) {
+        SeedMove move{.seed = {line.first.variety, line.first.lot}, .stays = true};
+        move.done.worth = line.second;
+        return step.repeat(move);
+    }) && step.write();
+}
+
 // Who corrects something again corrects its document, too; corrected back, it has none.
 bool LaterCosts::post(MMD* cause, const Lines& more) const
 {
-    SeedStep step(dbcur_);
-    for (const auto& [line, worth] : more) {
-        SeedMove move{.seed = {line.variety, line.lot}, .stays = true};
-        move.done.worth = worth;
-        if (!step.repeat(move)) return false;
-    }
-    if (!step.write()) return false;
     const u16 list = list_of_later_costs(cause), last = rllin(cause, list);
     Record journal, entry;
     if (last && (!hold_other(dbcur_, rlget(cause, list, last), journal) ||
                  (journal && !hold_other(dbcur_, rlget(journal, gj::tj, 1), entry))))
         return false;
-    if (!entry || !is_open(entry)) {
+    const bool goes_on = entry && is_open(entry);
+    const Lines before = goes_on ? lines_on(journal) : Lines();
+    Lines lines = before;
+    for (const auto& [line, worth] : more) lines[line] = lines[line] + worth;
+    std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
+    if (!move(before, lines)) return false;
+    if (!goes_on) {
+        if (lines.empty()) return true;
         Making making(dbcur_, places::journal_documents);
-        const JournalMap map = write(making.record(), more);
+        const JournalMap map = write(making.record(), lines);
         if (!making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) || !making.keep()) return false;
         return rlput(cause, list, u16(last + 1), making.address()), true;
     }
-    Lines lines = lines_on(journal);
-    for (const auto& [line, worth] : more) lines[line] = lines[line] + worth;
-    std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
     if (lines.empty()) {
         trndel(dbcur_, entry.release());
         rcdel(dbcur_, journal.release());

@@ -87,12 +87,14 @@ private:
     static Output made_by(MMD* process);
     static Lines lines_on(MMD* journal);
     document::JournalMap write(MMD* journal, const Lines& lines) const;
+    bool move(const Lines& before, const Lines& now) const;
     bool post(MMD* cause, const Lines& more) const;
 
     const u16 dbcur_;
     const DMA document_;
     MMD* const before_;  // null: it has moved nothing until now
     bool is_written_ = false;  // by now
+    bool is_held_elsewhere_ = false;
     std::map<DMA, Stock> stocks_;
     Turns turns_;
     Turn turn_;  // until which all have moved
