@@ -117,7 +117,7 @@ size_t Markup::matching(size_t open, i32 depth) const
 
 Markup::Place Markup::next_place(size_t from) const
 {
-    const size_t end = group_end_ ? shown_end_ : text_.size();
+    const size_t end = std::max(group_end_ ? shown_end_ : text_.size(), from);
     for (size_t i = std::max(from, barcode_end_); i < end; ++i) {
         if (text_[i] == '\t') return {i, Kind::tab};
         if (text_[i] != '{' || (i && text_[i - 1] == '\\')) continue;

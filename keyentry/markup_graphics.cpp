@@ -293,8 +293,8 @@ void Markup::make_barcode(std::string_view value, Code& code, size_t from)
     size_ = u16(std::clamp<i32>(*setting.barcode_size ? sbtos(setting.barcode_size) : 24, 1, 255));
     code.font = code.face = true;
 
-    const size_t end = std::min(text_.find(uchar('{'), from), text_.size());
-    if (end == from) return;
+    const size_t end = std::min(text_.find(uchar('{'), from), group_end_ ? shown_end_ : text_.size());
+    if (end <= from) return;
     Text bars;
     const Text data = text_.substr(from, std::min<size_t>(end - from, 1999));
     {  // what it may have to tell is shown in a box, which has a clip region of its own

@@ -382,7 +382,9 @@ TEST_F(MarkedText, SurvivesEverythingThatCanBeTyped)
                                             "-"};
     keyentry_static* own = block_of(pws);
     for (auto& kind : own->barcodes) kind = {"24", "BARS CODE 128"};
-    measure_text_xyz(1, "{{bc=code39,sq1,1}}ABC{{dd=do linkid=5   mi200}}one fit in another", &box);
+    for (const char* const text : {"{{bc=code39,sq1,1}}ABC{{dd=do linkid=5   mi200}}one fit in another",
+                                   "{bars {{bc=upc-a}}12} and more text behind their group than they are long"})
+        print_text_xyz(text, black, white, &box);
     for (int round = 0; round < 1500; ++round) {
         std::string text;
         for (u32 n = 1 + random() % 12; n; --n) {
