@@ -4,6 +4,7 @@
 #include "goods.h"
 #include "../document/posted.h"
 #include "vendors.h"
+#include "paid_documents.h"
 #include "places.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
@@ -87,8 +88,6 @@ std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed);
 template <class Take, class AtOnce>
 void change_terms(const std::string& before, const std::string& now, bool has_payments, Take take,
                   AtOnce is_paid_at_once);
-
-bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
 
 template <class Take, class AtOnce>
 void change_terms(const std::string& before, const std::string& now, bool has_payments, Take take,

@@ -235,7 +235,7 @@ bool Memo::write_own()
     const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
     const bool is_paid = total && paid == total;
     fixput<i64>(memo, rec::item_si::paid, paid);
-    if (!ledger.purchases && has_new_owner) forget_paid_lines(dbcur, memo);
+    if (!ledger.purchases && has_new_owner) forget_paid_loads(dbcur, memo);
     const int follows = rec::doc::f_paid | (ledger.purchases ? 0 : rec::item_si::f_layaway);  // whatever was typed
     kind.status.put(memo, u16((status() & ~follows) | (is_paid ? rec::doc::f_paid : 0)));
     const Invoice corrected = credited();

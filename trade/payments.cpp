@@ -1,6 +1,5 @@
 // What the lines of a check or receipt do to invoices when they are posted or taken back.
 #include <set>
-#include <sstream>
 #include "payments.h"
 #include "../document/history.h"
 #include "../document/links.h"
@@ -18,116 +17,11 @@ namespace trade
 {
 
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
-              rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
+              rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document &&
+              rec::cd::applied == rec::cr::applied && rec::cd::reconciled_on == rec::cr::reconciled_on);
 
 namespace
 {
-
-// Sales that are paid line by line: what a payment did to them stands with it, so that just that is taken back.
-constexpr int applied = rec::cd::applied;
-static_assert(rec::cd::applied == rec::cr::applied);
-
-struct PaidLine {
-    u16 line;  // 0: what is owed beside the lines, as tax
-    i64 cents;
-};
-
-i64 sum_of(std::span<const PaidLine> lines)
-{
-    i64 sum = 0;
-    for (const PaidLine& paid : lines) sum += paid.cents;
-    return sum;
-}
-
-std::string as_text(std::span<const PaidLine> lines)  // "1=10000 2=5000"
-{
-    std::string text;
-    for (const PaidLine& paid : lines)
-        text += (text.empty() ? "" : " ") + std::to_string(paid.line) + "=" + std::to_string(paid.cents);
-    return text.empty() ? "0=0" : text;
-}
-
-std::vector<PaidLine> lines_in(ctext written)
-{
-    std::vector<PaidLine> lines;
-    std::istringstream text{std::string(written.line())};
-    for (std::string one; text >> one;)
-        if (const size_t equals = one.find('='); equals != one.npos)
-            lines.push_back({u16(sbtos(one.c_str())), s8btd(one.substr(equals + 1).c_str())});
-    return lines;
-}
-
-i64 paid_on(const Invoice& invoice, u16 line) { return s8btd(fdget(invoice.record, invoice.at->line_paid, line)); }
-
-void add_paid(const Invoice& invoice, u16 line, i64 cents)
-{
-    const i64 paid = paid_on(invoice, line) + cents;
-    fdput(invoice.record, invoice.at->line_paid, line, paid ? std::to_string(paid).c_str() : "");
-}
-
-i64 due_on(const Invoice& invoice, u16 line)
-{
-    const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-    return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
-}
-
-std::vector<u16> lines_meant(const Invoice& invoice, const PaidLines& wanted)
-{
-    std::vector<u16> lines;
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
-        if ((!wanted.stack || rlget(invoice.record, invoice.at->stack, line) == wanted.stack) &&
-            (wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str())))
-            lines.push_back(line);
-    return lines;
-}
-
-// The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-// What comes back is taken off where too much was paid, then off the one that had got just that, then off the last ones.
-std::vector<PaidLine> pay_lines(const Invoice& invoice, i64 amount, const PaidLines& wanted)
-{
-    const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
-    i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
-    std::vector<PaidLine> taken;
-    const auto take = [&](u16 line, i64 cents) {
-        if (!cents) return;
-        taken.push_back({line, sign * cents});
-        if (line) add_paid(invoice, line, sign * cents);
-        left -= cents;
-        open -= cents;
-    };
-    std::vector<u16> lines = lines_meant(invoice, wanted);
-    if (left < 0) {
-        std::ranges::reverse(lines);
-        for (const u16 line : lines)
-            take(line, -std::clamp<i64>(sign * (paid_on(invoice, line) - due_on(invoice, line)), 0, -left));
-        take(0, -std::clamp<i64>(-open, 0, -left));  // paid for a line that is gone
-        std::ranges::stable_partition(lines, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
-        for (const u16 line : lines) take(line, -std::clamp<i64>(sign * paid_on(invoice, line), 0, -left));
-        take(0, left);
-        return taken;
-    }
-    const auto pay = [&](u16 line, i64 due) { take(line, std::max<i64>(std::min({left, open, due}), 0)); };
-    for (const u16 line : lines) pay(line, sign * (due_on(invoice, line) - paid_on(invoice, line)));
-    if (wanted.is_any()) pay(0, open);
-    return taken;
-}
-
-// Lines may have been taken out since: then the others give back what these had.
-void unpay_lines(const Invoice& invoice, std::span<const PaidLine> lines)
-{
-    i64 missing = 0;
-    for (const PaidLine& paid : lines)
-        if (paid.line && due_on(invoice, paid.line))
-            add_paid(invoice, paid.line, -paid.cents);
-        else if (paid.line)
-            missing += paid.cents;
-    for (u16 line = 1; missing && line <= fdlin(invoice.record, invoice.at->line_paid); ++line) {
-        const i64 paid = paid_on(invoice, line);
-        const i64 back = missing > 0 ? std::clamp<i64>(paid, 0, missing) : std::clamp<i64>(paid, missing, 0);
-        if (back) add_paid(invoice, line, -back);
-        missing -= back;
-    }
-}
 
 // A line settles its document only where it posts to the kind of account on which the document stands.
 bool settles(u16 dbcur, const Payments& p, const Invoice& invoice, DMA line_account)
@@ -193,20 +87,6 @@ bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amou
 
 }  // namespace
 
-bool has_line_for(const Invoice& invoice, const PaidLines& wanted)
-{
-    return wanted.is_any() || !invoice.at->line_paid ||
-           std::ranges::any_of(lines_meant(invoice, wanted), [&](u16 line) { return due_on(invoice, line); });
-}
-
-i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
-{
-    if (wanted.is_any() || !invoice.at->line_paid || !has_line_for(invoice, wanted)) return open;
-    i64 there = 0;
-    for (const u16 line : lines_meant(invoice, wanted)) there += due_on(invoice, line) - paid_on(invoice, line);
-    return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
-}
-
 Invoice without_own_payment(const PayingDocument& m, DMA document)
 {
     Invoice sale = read_invoice(m, document);
@@ -215,9 +95,9 @@ Invoice without_own_payment(const PayingDocument& m, DMA document)
     MMD* const filed = m.is_void() ? nullptr : m.block.record;
     for (u16 line = 1; filed && line <= rllin(filed, rec::cr::document); ++line) {
         if (rlget(filed, rec::cr::document, line) != document) continue;
-        const std::vector<PaidLine> lines = lines_in(fdget(filed, applied, line));
-        unpay_lines(sale, lines);
-        fixput<i64>(sale.record, sale.at->paid, sale.paid() - sum_of(lines));
+        const std::vector<PaidLoad> lines = paid_loads_in(fdget(filed, rec::cd::applied, line));
+        unpay_loads(sale, lines);
+        fixput<i64>(sale.record, sale.at->paid, sale.paid() - cents_paid(lines));
     }
     return sale;
 }
@@ -242,7 +122,7 @@ std::set<DMA> PayingDocument::keep_unchanged()
         const u16 filed = unchanged_on_file(line);
         own.insert(filed);
         (filed ? all : changed).insert(rlget(nullptr, documents, line));
-        if (filed) as_before[line] = text_in(block.record, applied, filed);
+        if (filed) as_before[line] = text_in(block.record, rec::cd::applied, filed);
     }
     for (u16 line = 1; line <= rllin(block.record, rec::cr::document); ++line)
         if (!own.contains(line)) changed.insert(rlget(block.record, rec::cr::document, line));
@@ -267,24 +147,13 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     i64 amount = p.sign() * posted.amount;
     if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
         const auto before = as_before.find(line);
-        const std::vector<PaidLine> taken = before != as_before.end()
-                                                ? lines_in(before->second.c_str())
-                                                : pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
-        fdput(block.record, applied, line, as_text(taken).c_str());
-        amount = p.due(invoice, sum_of(taken));
+        const std::vector<PaidLoad> taken = before != as_before.end()
+                                                ? paid_loads_in(before->second.c_str())
+                                                : pay_loads(invoice, p.due(invoice, amount), pays_for(line));
+        fdput(block.record, rec::cd::applied, line, paid_in_words(taken).c_str());
+        amount = p.due(invoice, cents_paid(taken));
     }
     return write_paid(*this, p, invoice, amount);
-}
-
-i64 untaken_by(const Filed& payment, u16 line)
-{
-    const uchar* const text = fdget(payment.document, applied, line);
-    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(lines_in(text));
-}
-
-void forget_paid_lines(u16 dbcur, MMD* sale)
-{
-    if (const int field = document_slots(dbcur, rec::si::file).line_paid) fdput(sale, field, 0, "");
 }
 
 bool pays_documents(const Payments& p)
@@ -303,8 +172,6 @@ bool has_filed_name(const Posted& m)
 {
     return m.block.entry && rlget(m.block.entry, rec::tj::name, 0) == rlget(nullptr, m.pmt.p_NM, 0);
 }
-
-static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
 
 // By the flag of its kind, or by the day on which it was cleared.
 static bool is_reconciled(const Posted& m, u32 flag)
@@ -402,119 +269,6 @@ bool post_payments(PayingDocument& m, const Payments& p)
     return true;
 }
 
-bool all_lines_paid(MMD* invoice, MMD* receipt)
-{
-    const auto count = [](MMD* record, u16 relation, MMD* wanted) {
-        u16 found = 0;
-        for (u16 line = 1; line <= rllin(record, relation); ++line)
-            found += rlget(record, relation, line) == wanted->MMD_RCD->RCD_mlDMA;
-        return found;
-    };
-    const u16 listed = count(invoice, rec::item_si::payments, receipt);
-    return listed && listed == count(receipt, rec::cr::document, invoice);
-}
-
-// What was put by was moved on when its layaway was closed: the line stays tied to that, or its receipt could be
-// deleted and the layaway account would lack the money.
-static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
-{
-    if (!payment || fixget<u16>(m.block.record, rec::item_si::status) & rec::item_si::f_layaway) return false;
-    const Record entry = entry_of(m.dbcur, payment);
-    const i16 number = sbtos(fdget(payment, rec::cr::line, line));
-    const DMA account = entry && number > 0 ? rlget(entry, rec::tj::account, u16(number)) : 0;
-    return account && account == company_account(m.block.company_defaults, rec::company::l_layaway).gl;
-}
-
-// It was on somebody else's invoice, which turns out to be the payer's own: he gets no credit for his money.
-static bool give_back_to_payer(const Posted& m, MMD* payment, u16 line)
-{
-    const i16 number = sbtos(fdget(payment, rec::cr::line, line));
-    const DMA address = rlget(payment, POSTED_ENTRIES, 1);
-    const auto is_others = [&](MMD* entry) {
-        return entry && number > 0 && rlget(entry, rec::tj::owner, u16(number)) &&
-               rlget(entry, rec::tj::name, 1) == rlget(nullptr, m.pmt.p_NM, 0) &&
-               !(fixget<u16>(entry, rec::tj::flags) & (rec::tj::f_void | rec::tj::f_exported));
-    };
-    if (!is_others(Record(rcred(m.dbcur, address)))) return true;
-    Record entry;
-    if (!hold_other(m.dbcur, address, entry) || !entry) return false;
-    rlput(entry, rec::tj::owner, u16(number), 0);
-    trnpost(m.dbcur, entry);
-    return true;
-}
-
-// What was paid stays paid, for nothing in particular, when the document is deleted or becomes somebody else's.
-// Payments are held only here: a clerk who changes one waits for its invoice, and would never get it from another who
-// files that for any other reason.
-bool leave_payments(const Posted& m, u16 payments)
-{
-    static_assert(rec::cr::document == rec::cd::document && rec::cr::line == rec::cd::line);
-    for (u16 n = 1; n <= rllin(m.block.record, payments); ++n) {
-        Record payment;
-        if (!hold_other(m.dbcur, rlget(m.block.record, payments, n), payment)) return false;
-        for (u16 line = 1; payment && line <= rllin(payment, rec::cr::document); ++line)
-            if (rlget(payment, rec::cr::document, line) == m.block.address && !was_moved_on(m, payment, line)) {
-                if (m.has_new_owner && !give_back_to_payer(m, payment, line)) return false;
-                rlput(payment, rec::cr::document, line, 0);
-            }
-        if (payment && !rcwrt(m.dbcur, payment)) return false;
-    }
-    empty_relation(m.block.record, payments);
-    return true;
-}
-
-bool has_other_name(const Posted& m)
-{
-    return m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
-}
-
-bool becomes_anothers(const Posted& m, u16 payments) { return has_other_name(m) && rllin(m.block.record, payments); }
-
-bool leave_former_owner(Posted& m, Fate fate, u16 payments)
-{
-    m.has_new_owner = fate == Fate::refiled && becomes_anothers(m, payments);
-    return !m.has_new_owner || leave_payments(m, payments);
-}
-
-bool user_changes_paid() { return user_agrees("Document is paid. You should un-pay it first. Continue"); }
-
-bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments)
-{
-    if (was_paid_at_once == is_paid_at_once || !has_payments) return false;
-    message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
-    return true;
-}
-
-// What was paid, or put by, stands where the total stood then. Funds are not asked about: they refuse.
-static bool leaves_money(const Posted& m, u16 payments, const GL& owed_on)
-{
-    if (!m.block.record || !rllin(m.block.record, payments) || has_other_name(m)) return false;
-    const Invoice filed = read_invoice(m.dbcur, m.block.address);
-    const GL before = filed && !filed.is_layaway() ? filed.account() : GL{};
-    if (!before.gl || !owed_on.gl) return false;
-    return before.gl != owed_on.gl || (!m.block.IsFundAccounting && before.pc1 != owed_on.pc1);
-}
-
-// What was credited for it stays with whose it was, too.
-bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, const GL& owed_on)
-{
-    if (leaves_money(m, payments, owed_on) && !user_changes_paid()) {
-        go_to(m.pws, total_account);
-        return true;
-    }
-    const bool is_left =
-        (becomes_anothers(m, payments) && !user_changes_paid()) || (has_other_name(m) && refuses_to_leave_memos(m));
-    if (!is_left) return false;
-    go_to(m.pws, m.pmt.p_NM);
-    return true;
-}
-
-bool refuses_mark_of_paid(Posted& m, bool is_paid)
-{
-    const bool is_marked = m.block.typed_on.test(m.pmt.p_FL) && typed_status(m) & ~m.status() & rec::doc::f_paid;
-    return is_marked && !is_paid && refuse(m, m.pmt.p_FL, "The flag 1 comes by itself, once all of it is paid.");
-}
-
 std::string PayingDocument::described_by() const { return text_in(nullptr, columns().address); }
 bool PayingDocument::is_overtaken() const { return pays_void_invoice(*this, columns()); }
 i32 PayingDocument::search_own(const Filed& filed, u16) { return match_nets(*this, columns(), filed); }
@@ -527,11 +281,7 @@ bool PayingDocument::only_clears() const
     return block.record && block.typed_on.any() && typed.none();
 }
 
-void PayingDocument::mark()
-{
-    static_assert(rec::cd::reconciled_on == rec::cr::reconciled_on);
-    fixput<u16>(block.record, rec::cd::reconciled_on, dttos(text_of(cleared_on())));
-}
+void PayingDocument::mark() { fixput<u16>(block.record, rec::cd::reconciled_on, dttos(text_of(cleared_on()))); }
 
 bool PayingDocument::tells_final() const
 {
@@ -615,7 +365,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
         if (settled && invoice.at->line_paid && !unchanged.contains(document))
-            unpay_lines(invoice, lines_in(fdget(filed.document, applied, line)));
+            unpay_loads(invoice, paid_loads_in(fdget(filed.document, rec::cd::applied, line)));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;

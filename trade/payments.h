@@ -2,7 +2,9 @@
 #pragma once
 #include <span>
 #include "goods.h"
-#include "invoices.h"
+#include "paid_documents.h"
+#include "paid_loads.h"
+#include "put_by.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -41,17 +43,6 @@ struct OwnedMoney {
     i64 cents;
 };
 
-struct PaidLines {  // of a sales invoice: which of them a payment is for
-    std::string ticket = {};
-    DMA stack = 0;
-
-    bool is_any() const { return ticket.empty() && !stack; }
-};
-
-bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
-// Of what is open on a document, as far as it stands on the lines that are meant.
-i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open);
-
 struct OpenDocuments {     // of a name, to choose from. Memos stand beside their invoice.
     u16 kind, other_kind;  // TJ_; the other ledger's, of who stands in both: 0 = they aren't listed
     bool memos_first;
@@ -70,32 +61,33 @@ class PayingDocument : public MovingDocument  // a check or receipt
 public:
     using MovingDocument::MovingDocument;
 
-    std::vector<OwnedMoney> left_with;  // paid by its lines for documents that are gone: still whose they were
+    std::vector<OwnedMoney> left_with;  // paid for documents that are gone since: it stays with who had owed them
+    std::vector<DMA> owners;            // by line: whose debt it settles
 
-    std::vector<DMA> owners;  // whose debts its lines settle
-
-    u16 unchanged_on_file(u16 line) const;  // as which line that one still stands there; 0 = none
-    std::map<u16, std::string> as_before;   // of sales that are paid line by line: what such lines have paid, and keep
-    std::set<DMA> keep_unchanged();         // those sales of which no line was changed
+    // A line that nobody has changed since it was filed has paid the loads that it had, whatever they cost by now.
+    u16 unchanged_on_file(u16 line) const;  // its line of the record; 0 = it was changed, or is new
+    std::map<u16, std::string> as_before;   // by line: those loads
+    std::set<DMA> keep_unchanged();         // puts them there; answers the sales of which no line was changed
 
     virtual Payments columns() const = 0;
-    virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
-    // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
+    virtual Loads pays_for(u16) const { return {}; }  // a line on the screen
+    // The document that a line pays keeps that. False: another user holds it, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
-    // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
+    // Somebody else keeps what is paid of the invoice, too; negative cents are taken back.
     virtual bool paid_changed(const Invoice&, i64) { return true; }
     void empty_lines() override;
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+
     // Invoices on its lines
     virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
     virtual OpenDocuments open_documents() const = 0;
-    // With its memos. Answers the last line used, 0 = none.
+    // The invoice with its memos. Answers the last line used, 0 = none.
     virtual u16 place(const Invoice& invoice, u16 line, bool is_listed) = 0;
     virtual void propose_anew(u16 line) = 0;         // unless somebody has said what is paid
-    virtual void balance() {}                        // with what was received
-    virtual bool is_spent() const { return false; }  // all of that
+    virtual void balance() {}                        // the lines with what was received
+    virtual bool is_spent() const { return false; }  // all that was received
     void pick_invoices(u16 line);
     void enter_day();
     bool is_final() override { return pws->G_prompt != cleared_on() && tells_final(); }
@@ -162,10 +154,10 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
 // Whether such a payment could settle one of a vendor's bills and credits, or of a customer's (kind: their entries).
 bool leaves_open(const Posted& m, const Payments& p, u16 kind);
-// All that he is owed, or owes, stands where his newest open document does.
+// The account on which his newest open document stands: so does all that he is owed, or owes.
 GL where_owed(const Posted& m, const Payments& p, const GL& usual);
-// Where prepayments have an account of their own, what an invoice leaves of one stays there. Nothing: the payment on file
-// has none.
+// The account of its own on which a payment on file keeps what was paid ahead; what an invoice leaves of that stays there.
+// Nothing: it has none.
 GL prepaid_on_file(const Posted& m);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
@@ -178,8 +170,8 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
 // Answers the last line used.
 u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
                 bool (*place)(Posted&, const Invoice&, u16 line));
-void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along with it
-void drop_companions(const Payments& p, u16 line);  // another invoice was meant: what came along with that one goes
+void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along
+void drop_companions(const Payments& p, u16 line);                // the memos that came along with its invoice
 
 struct InvoiceEntry {  // what follows on what is typed in the column of invoices
     void (*drop_line)(Posted&, u16 line);
@@ -190,7 +182,7 @@ void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& en
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
-// Items that take no discount. Null: it does.
+// The item on a line, where it takes no discount. Null: it does.
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
@@ -218,61 +210,6 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate);
-void forget_paid_lines(u16 dbcur, MMD* sale);  // that has become another's
-// Money of a line on file, as its entry has it, that came for an invoice and found nothing to pay there: where lines of
-// invoices are paid apart, it stays the customer's.
-i64 untaken_by(const Filed& payment, u16 line);
-bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
-bool has_other_name(const Posted& m);                  // than on file
-bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
-bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
-bool user_changes_paid();  // though the clerk should have taken back its payments first
-// Terms that say "cash" now, or no longer, where others have paid: the money would move a second time, or stay on the
-// wrong account. Told; the old ones hold.
-bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
-// It is somebody else's now, or owed on another account or to another profit center, while its payments stay where they
-// are. Asked about; true when it shall wait.
-bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, const GL& owed_on);
-bool refuses_mark_of_paid(Posted& m, bool is_paid);  // typed among its flags, while it stays open
-// Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
-// did, whatever the accounts are used for by now.
-bool all_lines_paid(MMD* invoice, MMD* receipt);
-
-// ---- Layaways: what receipts have paid waits on an account of its own until the goods are handed over
-
-void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents);
-// Whether money that a receipt has on this account was put by for the invoice.
-bool was_put_by(u16 dbcur, MMD* invoice, MMD* receipt, DMA account, DMA layaway);
-// All that was, with the profit centers and jobs it stands under.
-std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway);
-std::vector<TMS_line> added_lines(JournalMap& map, u16 behind);  // what a map has behind that line
-// Money that moves from one account to another for an invoice, in the funds that have sold it.
-std::vector<TMS_line> fund_lines(Posted& m, DMA invoice, const TMS_line& from, const GL& to);
-void append(MMD* entry, const TMS_line& line);
-// The layaway on the screen is given up, or comes back: what receipts have put by for it is the customer's until then, and
-// stands in his balance. False: another user holds one of them.
-bool move_money_put_by(Posted& m, bool is_given_up);
-
-struct Deposit {  // that was given with a layaway
-    DMA name;
-    u16 day;
-    i64 cents;
-    std::vector<TMS_line> money;  // empty = there is none
-};
-Deposit deposit_on(u16 dbcur, const Filed& layaway, const GL& usual);
-// Becomes a receipt of its own, on its own day, once the goods are handed over.
-bool file_deposit(Posted& m, MMD* invoice, const Deposit& d, const GL& waits_on);
-
-struct OwnReceipt {  // that nobody has typed
-    DMA name;
-    u16 day;
-    std::string words;  // of its first line, and of every other one behind it
-    std::vector<TMS_line> lines, money;
-    DMA invoice;                        // that the first line pays, where there is money
-    std::vector<TMS_line> shares = {};  // of its funds
-};
-DMA file_receipt(u16 dbcur, const OwnReceipt& r);  // 0 = it could not be written
-
 // ---- Display and search
 
 i32 match_nets(Posted& m, const Payments& p, const Filed& filed);  // with a search key

@@ -1,6 +1,8 @@
 // What is put by for layaways, and receipts that programs write for it.
 #include <set>
-#include "payments.h"
+#include "paid_documents.h"
+#include "put_by.h"
+#include "invoices.h"
 #include "../document/links.h"
 #include "rec/company.h"
 #include "rec/cr.h"
@@ -11,7 +13,7 @@
 namespace trade
 {
 
-void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents)
+static void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents)
 {
     for (TMS_line& sum : sums)
         if (!std::memcmp(&sum.account, &account, sizeof account)) {

@@ -391,11 +391,11 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 {
     const auto& receipt = static_cast<const Receipt&>(m);
-    const PaidLines wanted = receipt.pays_lines(line);
+    const Loads wanted = receipt.pays_for(line);
     const u16 own = line_on_file(payments().nets, line);
-    if (wanted.is_any() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
+    if (wanted.are_all() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
     const Invoice sale = without_own_payment(receipt, invoice.address());
-    return sale ? open_on_lines(sale, wanted, open) : open;
+    return sale ? open_on_loads(sale, wanted, open) : open;
 }
 
 // A check that came back: the invoice gives back what it had got.

@@ -193,7 +193,7 @@ bool Invoice::write_own()
     if (const auto charge = Charges(dbcur).find(reinterpret_cast<const char*>(own_.charge))) till.keep_charge(*charge);
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
-    if (has_new_owner) forget_paid_lines(dbcur, own_.record);
+    if (has_new_owner) forget_paid_loads(dbcur, own_.record);
     own_.was_sold = 1;
     own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
     store_status();

@@ -21,7 +21,7 @@ public:
     void placed(const trade::Invoice& invoice, u16 line) override;
     void begin_rest(u16 line) override;
     bool takes_rest(u16 line) const override;
-    trade::PaidLines pays_lines(u16 line) const override;
+    trade::Loads pays_for(u16 line) const override;
 
     void enter_name();
     void enter_stack();

@@ -13,7 +13,7 @@ namespace balecashin
 // ---- Which lines of an invoice are paid
 
 // "TK#502" in the words of a line is the number of a scale ticket.
-PaidLines BaleReceipt::pays_lines(u16 line) const
+Loads BaleReceipt::pays_for(u16 line) const
 {
     constexpr std::string_view mark = "TK#";
     std::string words = text_in(nullptr, BaleReceipt::started()->pmt.p_DS, line);
@@ -24,10 +24,10 @@ PaidLines BaleReceipt::pays_lines(u16 line) const
 }
 
 // Null: the money finds something to pay there.
-static const char* why_nothing(const Invoice& invoice, const PaidLines& wanted, i64 money)
+static const char* why_nothing(const Invoice& invoice, const Loads& wanted, i64 money)
 {
-    if (!has_line_for(invoice, wanted)) return " has no ";
-    const i64 total = invoice.total(), open = open_on_lines(invoice, wanted, total - invoice.paid());
+    if (!has_load(invoice, wanted)) return " has no ";
+    const i64 total = invoice.total(), open = open_on_loads(invoice, wanted, total - invoice.paid());
     const bool comes_back = (money < 0) != (total < 0), is_open = open && (open < 0) == (total < 0);
     return comes_back || is_open ? nullptr : " is already paid for ";
 }
@@ -38,8 +38,8 @@ bool BaleReceipt::pays_nothing(Fate fate)
 {
     const char* const verb = fate == Fate::unvoided ? "unvoid" : "file";
     for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
-        const PaidLines wanted = pays_lines(line);
-        const bool is_asked = !wanted.is_any() && (fate == Fate::unvoided || !unchanged_on_file(line));
+        const Loads wanted = pays_for(line);
+        const bool is_asked = !wanted.are_all() && (fate == Fate::unvoided || !unchanged_on_file(line));
         const i64 money = is_asked ? worth_of(p_.p_AM, line) : 0;
         const Invoice invoice = money ? without_own_payment(*this, rlget(nullptr, p_.p_SI, line)) : Invoice();
         const char* const why = invoice ? why_nothing(invoice, wanted, money) : nullptr;
@@ -56,7 +56,7 @@ bool BaleReceipt::pays_nothing(Fate fate)
 bool BaleReceipt::names_ticket_alone()
 {
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_AM); ++line) {
-        const std::string ticket = pays_lines(line).ticket;
+        const std::string ticket = pays_for(line).ticket;
         if (ticket.empty() || rlget(nullptr, p_.p_SI, line) || !cents_at(p_.p_AM, line)) continue;
         if (user_agrees(("?Without its invoice nothing is paid of ticket " + ticket + " - file anyway").c_str()))
             return false;
