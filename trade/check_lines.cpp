@@ -33,15 +33,6 @@ void tell_freight(i64 freight)
     message(MSGF_TIMED | MSGF_NOTE, text);
 }
 
-// The functions of a line that is being deleted run while it still stands.
-void drop_line(Posted& m, u16 line)
-{
-    if (!begin_change(m)) return;
-    const Prompts& p = Check::started()->pmt;
-    for (const u16 column : {p.p_AM, p.p_NA}) set_line(column, line, "");
-    show_totals();
-}
-
 void compute_line(Posted& m, u16 prompt_number, u16 line)
 {
     const Prompts& p = Check::started()->pmt;
@@ -97,7 +88,7 @@ void Check::enter_amount()
 {
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE)
-        drop_line(*this, line);
+        drop_line(line);
     else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
         take_sign(*this, payments(), line, pws->G_prompt);
         compute_line(*this, pws->G_prompt, line);
@@ -183,13 +174,13 @@ bool may_be_paid(Posted& m, const Invoice& invoice, bool is_new)
 }
 
 // What had come with the invoice that stood there. What is out on file pays the next one, without that one's discount.
-void leave_other(Posted& m, u16 line)
+void leave_other(Check& m, u16 line)
 {
     const Prompts& p = Check::started()->pmt;
     if (rlget(nullptr, p.p_PI, line)) drop_companions(payments(), line);
     if (!was_typed(p.p_DS, line)) set_line(p.p_DS, line, "");
     put_account(p.p_IA, line, {});  // paid on another account it would stay open
-    static_cast<Check&>(m).drop_hay(line);
+    m.drop_hay(line);
     if (!m.block.record || !cents_at(p.p_AM, line)) return;
     put_worth(m, p.p_AM, line, worth_of(p.p_NA, line));
     for (const u16 column : {p.p_DP, p.p_DA}) set_line(column, line, "");
@@ -216,37 +207,6 @@ void propose_money(Posted& m, const Invoice& invoice, u16 line)
     const double rate = invoice.purchase || invoice.is_memo() ? terms_discount(m, payments(), invoice) : 0;
     const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
     if (rate != 0 && !is_agreed) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
-}
-
-// False: the line stays as it is.
-bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
-{
-    const Prompts& p = Check::started()->pmt;
-    const bool is_new = rlget(nullptr, p.p_PI, line) != invoice.address();
-    if (!may_be_paid(m, invoice, is_new)) return false;
-    const bool is_out = m.block.record && cents_at(p.p_AM, line);
-    if (is_new) leave_other(m, line);
-    if (!is_out) drop_proposed_money(m, line, listed);
-    const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
-    if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
-        clear_line(p.lines(), 1);  // that includes this one
-    give_account(payments(), line, invoice, Check::started()->glap);
-    propose_money(m, invoice, line);
-    set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
-    if (is_blank(text_of(p.p_DS, line)))
-        set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
-    compute_line(m, p.p_PI, line);
-    return true;
-}
-
-bool place_memo(Posted& m, const Invoice& memo, u16 line) { return place_invoice(m, memo, line); }
-
-// The invoice with its memos, unless somebody has said what is paid. Answers the last line used, 0 = none.
-u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
-{
-    if (!place_invoice(m, invoice, line, listed)) return 0;
-    const u16 last = static_cast<Check&>(m).placed(invoice, line);
-    return is_money_said(m, line) ? last : place_memos(m, payments(), invoice, last, place_memo);
 }
 
 // Purchase invoices by the vendor's number, then by our own; the payee's come first, and of those the open ones.
@@ -278,42 +238,6 @@ Invoice sales_invoice(Posted& m, const std::string& number)
     return invoice && payee && invoice.name() == payee ? std::move(invoice) : Invoice();
 }
 
-void take_number(Posted& m, const std::string& number, u16 line)
-{
-    const Prompts& p = Check::started()->pmt;
-    const std::vector<DMA> candidates = invoices_numbered(m, number, line);
-    Invoice chosen;
-    for (const DMA address : candidates) {
-        Invoice invoice = read_invoice(m, address);
-        if (!invoice) continue;
-        const DMA payee = rlget(nullptr, p.p_NM, 0);
-        const bool may_ask = static_cast<Check&>(m).pays_for_others();
-        if (payee && invoice.name() != payee &&
-            !(may_ask && user_agrees("Purchase invoice has different vendor. Pay anyway")))
-            continue;
-        chosen = std::move(invoice);
-        break;
-    }
-    if (!chosen) chosen = sales_invoice(m, number);
-    if (!chosen) {
-        message(candidates.empty() ? MSGF_NOTE : MSGF_TIMED, why_refused(m, line).c_str());
-        rlput(nullptr, p.p_PI, line, 0);
-        m.pws->G_control |= GC_STAY;
-        hold_refused_entry(m.pws);
-        return;
-    }
-    const bool lacks_payee = !rlget(nullptr, p.p_NM, 0) && pays_documents(payments());  // he was emptied
-    const u16 last = place_with_memos(m, chosen, line);
-    if (last && lacks_payee) static_cast<Check&>(m).pay_own_parts();
-    if (!last) {
-        set_link(p.p_PI, line, "", 0);
-        m.pws->G_control |= GC_STAY;
-        hold_refused_entry(m.pws);
-    } else if (goes_on(m.pws)) {
-        go_on_behind(m, payments(), last);
-    }
-}
-
 // Among all that he is owed may be what is not to be paid yet.
 bool may_pay_balance(Posted& m)
 {
@@ -329,44 +253,100 @@ bool may_pay_balance(Posted& m)
     return true;
 }
 
-// Without an invoice the first line pays what the vendor is owed.
-void pay_on_account(Posted& m, u16 line)
-{
-    cashout_static& b = *Check::started();
-    const Prompts& p = b.pmt;
-    rlput(nullptr, p.p_PI, line, 0);
-    if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods
-    if (was_typed(p.p_IA, 1)) return;                   // an expense, of which the amount is still to be said
-    b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
-    if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
-    if (!may_pay_balance(m)) return;
-    put_worth(m, p.p_AM, 1, b.vendbal);
-    note_proposed(p.p_AM, 1);
-    propose(p.p_DS, 1, on_account);
-    set_account(p.p_IA, 1, where_owed(m, payments(), b.glap));
-    compute_line(m, p.p_PI, 1);
-}
-
 }  // namespace
 
-std::string why_refused(Posted& m, u16 line)
+std::string Check::why_refused(u16 line)
 {
-    const std::string number = text_in(nullptr, Check::started()->pmt.p_PI, line);
-    return invoices_numbered(m, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
+    const std::string number = text_in(nullptr, p_.p_PI, line);
+    return invoices_numbered(*this, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
 }
 
-void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }
+// The functions of a line that is being deleted run while it still stands.
+void Check::drop_line(u16 line)
+{
+    if (!begin_change(*this)) return;
+    for (const u16 column : {p_.p_AM, p_.p_NA}) set_line(column, line, "");
+    show_totals();
+}
+
+bool Check::place_alone(const Invoice& invoice, u16 line, bool is_listed)
+{
+    const bool is_new = rlget(nullptr, p_.p_PI, line) != invoice.address();
+    if (!may_be_paid(*this, invoice, is_new)) return false;
+    const bool is_out = block.record && cents_at(p_.p_AM, line);
+    if (is_new) leave_other(*this, line);
+    if (!is_out) drop_proposed_money(*this, line, is_listed);
+    const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p_.p_NM, 0);
+    if (line > 1 && is_owed && pays_balance(own_.vendbal)) clear_line(p_.lines(), 1);  // that includes this one
+    give_account(payments(), line, invoice, own_.glap);
+    propose_money(*this, invoice, line);
+    set_link(p_.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
+    if (is_blank(text_of(p_.p_DS, line)))
+        set_line(p_.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
+    compute_line(*this, p_.p_PI, line);
+    return true;
+}
+
+// The memos come along, unless somebody has said what is paid.
+u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
+{
+    if (!place_alone(invoice, line, is_listed)) return 0;
+    const u16 last = placed(invoice, line);
+    return is_money_said(*this, line) ? last : place_memos(invoice, last);
+}
+
+void Check::take_number(const std::string& number, u16 line)
+{
+    const std::vector<DMA> candidates = invoices_numbered(*this, number, line);
+    Invoice chosen;
+    for (const DMA address : candidates) {
+        Invoice invoice = read_invoice(*this, address);
+        const DMA payee = rlget(nullptr, p_.p_NM, 0);
+        const bool is_his = invoice && (!payee || invoice.name() == payee);
+        if (!invoice ||
+            (!is_his && !(pays_for_others() && user_agrees("Purchase invoice has different vendor. Pay anyway"))))
+            continue;
+        chosen = std::move(invoice);
+        break;
+    }
+    if (!chosen) chosen = sales_invoice(*this, number);
+    if (!chosen) message(candidates.empty() ? MSGF_NOTE : MSGF_TIMED, why_refused(line).c_str());
+    const bool lacks_payee = !rlget(nullptr, p_.p_NM, 0) && pays_documents(payments());  // he was emptied
+    const u16 last = chosen ? place(chosen, line, false) : u16(0);
+    if (last && lacks_payee) pay_own_parts();
+    if (last) {
+        if (goes_on(pws)) go_on_behind(*this, payments(), last);
+        return;
+    }
+    if (chosen)
+        set_link(p_.p_PI, line, "", 0);
+    else
+        rlput(nullptr, p_.p_PI, line, 0);
+    pws->G_control |= GC_STAY;
+    hold_refused_entry(pws);
+}
+
+// Without an invoice the first line pays what the vendor is owed.
+void Check::pay_on_account(u16 line)
+{
+    rlput(nullptr, p_.p_PI, line, 0);
+    const bool buys_goods = rlget(nullptr, p_.p_IN, 1), is_expense = was_typed(p_.p_IA, 1);  // whose amount is to come
+    if (!goes_on(pws) || line != 1 || cents_at(p_.p_AM, 1) || buys_goods || is_expense) return;
+    own_.vendbal = owed_to(*this, rlget(nullptr, p_.p_NM, 0));  // another check may have paid him since he was typed
+    if (!own_.vendbal || pays_documents(payments()) || !begin_change(*this)) return;  // that includes those invoices
+    if (!may_pay_balance(*this)) return;
+    put_worth(*this, p_.p_AM, 1, own_.vendbal);
+    note_proposed(p_.p_AM, 1);
+    propose(p_.p_DS, 1, on_account);
+    set_account(p_.p_IA, 1, where_owed(*this, payments(), own_.glap));
+    compute_line(*this, p_.p_PI, 1);
+}
 
 Invoice Check::invoice_numbered(const std::string& number, u16 line)
 {
     const std::vector<DMA> bills = invoices_numbered(*this, number, line);  // his come first
     Invoice bill = bills.empty() ? Invoice() : read_invoice(*this, bills.front());
     return bill && bill.name() == rlget(nullptr, pmt.p_NM, 0) ? std::move(bill) : sales_invoice(*this, number);
-}
-
-u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
-{
-    return place_with_memos(*this, invoice, line, is_listed);
 }
 
 OpenDocuments Check::open_documents() const
@@ -385,7 +365,7 @@ OpenDocuments Check::open_documents() const
 void Check::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
-    if (invoice && !is_money_said(*this, line)) place_invoice(*this, invoice, line);
+    if (invoice && !is_money_said(*this, line)) place_alone(invoice, line);
 }
 
 // An invoice owes each of its names his own part. What nobody has typed is proposed as if this one had been named at once.
@@ -396,7 +376,7 @@ void Check::pay_own_parts()
         if (invoice.parts.empty()) continue;
         drop_companions(payments(), line);
         rlput(nullptr, p_.p_PI, line, 0);
-        line = std::max(line, place_with_memos(*this, invoice, line));
+        line = std::max(line, place(invoice, line, false));
     }
 }
 

@@ -62,6 +62,8 @@ i64 owed_to(const Posted& m, DMA name)
     return vendor ? -fixget<i64>(vendor, rec::ap::balance) : 0;
 }
 
+i64 Check::balance_of(DMA name) const { return owed_to(*this, name); }
+
 static Record customer_only(u16 dbcur, DMA payee)
 {
     return partner_of(dbcur, payee, rec::name::vendor) ? Record() : partner_of(dbcur, payee, rec::name::customer);

@@ -95,10 +95,8 @@ Payments payments()
             .cash = p.p_CC,
             .address = p.p_OO,
             .discount_account = discount_account,
-            .balance = owed_to,
             .layaway_account = Check::started()->gllay,
-            .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"},
-            .why_refused = why_refused};
+            .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
 
 Payments Check::columns() const { return payments(); }

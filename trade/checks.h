@@ -127,6 +127,12 @@ public:
     void resolve_key(u16 prompt) override;
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
+    bool place_alone(const Invoice& invoice, u16 line, bool is_listed = false) override;
+    void drop_line(u16 line) override;
+    void pay_on_account(u16 line) override;
+    void take_number(const std::string& number, u16 line) override;
+    std::string why_refused(u16 line) override;
+    i64 balance_of(DMA name) const override;
     OpenDocuments open_documents() const override;
     u16 cleared_on() const override { return p_.p_RD; }
     const char* why_final() const override;
@@ -147,11 +153,9 @@ public:
     void enter_account();
     void enter_item();
     void enter_amount();
-    void enter_invoice();
 };
 
 Payments payments();
-std::string why_refused(Posted& m, u16 line);
 
 // A program's screen starts in two steps; between them it may change what the company says.
 bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right

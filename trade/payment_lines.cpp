@@ -260,12 +260,12 @@ static void each_unpaid(const Posted& m, u16 kind, DMA name, const std::function
 }
 
 // Bills are paid with more than he is owed in all: he has the rest on account, as a deposit.
-bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)
+bool refuses_beside_account(const PayingDocument& m, const Payments& p, const char* verb)
 {
     constexpr i64 worth_asking = 1000;
     const DMA name = rlget(nullptr, m.pmt.p_NM, 0);
     if (!name || !pays_documents(p)) return false;
-    i64 spare = -std::max<i64>(p.balance(m, name), 0);
+    i64 spare = -std::max<i64>(m.balance_of(name), 0);
     const auto is_his = [&](DMA document, DMA account) {
         return account_type(m.dbcur, account) & rec::gl::f_payable &&
                (!document || read_invoice(m, document).name() == name);
@@ -279,7 +279,7 @@ bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb
             spare -= posted_amount(filed, rec::cd::line, line);
     const Record his(spare < worth_asking ? nullptr : rcredf(m.dbcur, name, gbl->namefile[m.dbcur]));
     if (!his) return false;
-    const std::string owed = listed_amount(std::max<i64>(p.balance(m, name), 0));
+    const std::string owed = listed_amount(std::max<i64>(m.balance_of(name), 0));
     return !user_agrees(("?" + text_in(his, rec::name::full_name) + " is owed only " +
                          owed.substr(owed.find_first_not_of(' ')) + " - " + verb + " anyway")
                             .c_str());
@@ -395,13 +395,13 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
     return wanted;
 }
 
-u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
-                bool (*place)(Posted&, const Invoice&, u16 line))
+u16 PayingDocument::place_memos(const Invoice& invoice, u16 line)
 {
-    for (const Invoice& memo : memos_to_place(m, p, invoice, line)) {
-        if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(m, p, u16(line + 1))) break;
+    const Payments p = columns();
+    for (const Invoice& memo : memos_to_place(*this, p, invoice, line)) {
+        if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(*this, p, u16(line + 1))) break;
         make_room(p.run, u16(line + 1));
-        if (!place(m, memo, u16(line + 1))) break;
+        if (!place_alone(memo, u16(line + 1))) break;
         note_proposed(p.documents, ++line);
     }
     return line;
@@ -445,25 +445,22 @@ static std::string without_mark(std::string number)
     return number;
 }
 
-void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry)
+void PayingDocument::enter_invoice()
 {
-    const u16 line = m.pws->G_fldlin;
-    if (m.pws->G_action == EXIT_DELETE_LINE) {
-        entry.drop_line(m, line);
-        return;
-    }
-    const bool wants_list = m.pws->G_action == EXIT_CHAR && m.pws->G_lastkey == KEY_STAR;
-    if (!wants_list && !enters_invoice(m.pws)) return;
-    if (wants_list ? !begin_change(m) : change_refused(m)) return;
-    if (refuse_line(m, p, line)) return;
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return drop_line(line);
+    const bool wants_list = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
+    if (!wants_list && !enters_invoice(pws)) return;
+    if (wants_list ? !begin_change(*this) : change_refused(*this)) return;
+    if (refuse_line(*this, columns(), line)) return;
     uchar typed[32];
-    rmvwhite(cpn(m.pws->G_kout, typed, 29));
+    rmvwhite(cpn(pws->G_kout, typed, 29));
     if (wants_list || cmpb(typed, "*") == 0)
-        m.pick_invoices(line);
+        pick_invoices(line);
     else if (!typed[0])
-        entry.pay_on_account(m, line);
+        pay_on_account(line);
     else
-        entry.enter(m, without_mark(reinterpret_cast<char*>(typed)), line);
+        take_number(without_mark(reinterpret_cast<char*>(typed)), line);
 }
 
 Invoice corrected_by(const Posted& m, const Invoice& memo)

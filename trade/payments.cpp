@@ -200,11 +200,11 @@ bool pays_void_invoice(const Posted& m, const Payments& p)
     return false;
 }
 
-bool lacks_account(Posted& m, const Payments& p)
+bool lacks_account(PayingDocument& m, const Payments& p)
 {
     const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
-        if (lacks_link(p.documents, line)) return refuse(m, p.documents, p.why_refused(m, line).c_str(), line);
+        if (lacks_link(p.documents, line)) return refuse(m, p.documents, m.why_refused(line).c_str(), line);
         if (is_voided_meanwhile(m, rlget(nullptr, p.documents, line)))
             return refuse(m, p.documents, "Invoice is voided", line);
         if (lacks_account(m, p.amounts, p.accounts, line)) return true;

@@ -25,13 +25,11 @@ struct Payments {
     u16 accounts, cash;  // with profit centres and job behind them
     u16 address;         // of who pays or is paid; he may have no record
     GL (*discount_account)(u16 line);
-    i64 (*balance)(const Posted&, DMA name);  // what he is owed by the books, or owes
-    GL layaway_account;                       // money on it settles too; empty = none
+    GL layaway_account;  // money on it settles too; empty = none
     struct {
         u32 flags;
         const char* text;
     } told_beyond_last_line;
-    std::string (*why_refused)(Posted&, u16 line);  // the invoice whose number still stands there
 
     int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
     // What pays the whole document, as a line of this check or receipt shows it.
@@ -80,22 +78,36 @@ public:
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
 
+    virtual i64 balance_of(DMA name) const = 0;  // what he is owed by the books, or owes
+
     // Invoices on its lines
+    virtual std::string why_refused(u16 line) = 0;  // the one whose number still stands there
     virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
     virtual OpenDocuments open_documents() const = 0;
     // The invoice with its memos. Answers the last line used, 0 = none.
     virtual u16 place(const Invoice& invoice, u16 line, bool is_listed) = 0;
-    virtual void propose_anew(u16 line) = 0;         // unless somebody has said what is paid
-    virtual void balance() {}                        // the lines with what was received
-    virtual bool is_spent() const { return false; }  // all that was received
-    void pick_invoices(u16 line);
+    virtual bool place_alone(const Invoice& invoice, u16 line,
+                             bool is_listed = false) = 0;  // false: the line stays as it is
+    u16 place_memos(const Invoice& invoice, u16 line);     // behind that line
+    virtual void propose_anew(u16 line) = 0;               // unless somebody has said what is paid
+    virtual void balance() {}                              // the lines with what was received
+    virtual bool is_spent() const { return false; }        // all that was received
+
+    // Prompts
     void enter_day();
+    void enter_invoice();
     bool is_final() override { return pws->G_prompt != cleared_on() && tells_final(); }
     bool only_marks() const override { return only_clears() && why_final(); }
     void mark() override;
     bool period_allows_filing() override { return only_clears() || MovingDocument::period_allows_filing(); }
 
 protected:
+    // What is typed in the column of invoices
+    virtual void drop_line(u16 line) = 0;
+    virtual void pay_on_account(u16 line) = 0;  // nothing
+    virtual void take_number(const std::string& number, u16 line) = 0;
+    void pick_invoices(u16 line);
+
     virtual u16 cleared_on() const = 0;         // prompt
     virtual const char* why_final() const = 0;  // null: it may be changed
     bool tells_final() const;
@@ -167,18 +179,8 @@ bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last on
 bool copy_line(Posted& m, const Payments& p);              // when the clerk asked for it; the totals have changed
 // The open memos of an invoice follow it to the lines behind it: they change what is paid.
 std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line);
-// Answers the last line used.
-u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
-                bool (*place)(Posted&, const Invoice&, u16 line));
 void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along
 void drop_companions(const Payments& p, u16 line);                // the memos that came along with its invoice
-
-struct InvoiceEntry {  // what follows on what is typed in the column of invoices
-    void (*drop_line)(Posted&, u16 line);
-    void (*pay_on_account)(Posted&, u16 line);
-    void (*enter)(Posted&, const std::string& number, u16 line);
-};
-void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
@@ -197,7 +199,7 @@ bool refuses_without_name(const Posted& m, const Payments& p);
 bool has_filed_name(const Posted& m);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
-bool lacks_account(Posted& m, const Payments& p);
+bool lacks_account(PayingDocument& m, const Payments& p);
 // An invoice on its lines was made void while it was waited for. Told so.
 bool pays_void_invoice(const Posted& m, const Payments& p);
 // An invoice gets more than it is open for: asked about; true when that is not wanted. Customers may pay too much: of an
@@ -206,7 +208,7 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
                           bool asks_of_typed = true);
 // What a vendor was paid on account has settled no bill: all stay open, and one is easily paid a second time. Asked about;
 // true when that is not wanted. Customers bring their money themselves, also beside a deposit.
-bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb);
+bool refuses_beside_account(const PayingDocument& m, const Payments& p, const char* verb);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate);

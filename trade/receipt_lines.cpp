@@ -130,18 +130,6 @@ private:
     bool is_wanted_;
 };
 
-void drop_line(Posted& m, u16 line)
-{
-    if (!begin_change(m)) return;
-    cashin_static& b = *Receipt::started();
-    const StaysReceived stays(static_cast<Receipt&>(m), line);
-    const bool was_rest = !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0;
-    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA, b.pmt.p_DS}) set_line(column, line, "");
-    set_link(b.pmt.p_SI, line, "", 0);
-    if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;  // only without that has less come
-    update_unapplied_line(m);
-}
-
 void move_cursor(Posted& m, int lines)
 {
     if (is_in_lines(m) && m.pws->G_fldlin + lines > 0) m.pws->G_fldlin = u16(m.pws->G_fldlin + lines);
@@ -161,12 +149,12 @@ bool is_left_over(const Posted& m, u16 line)
     return keeps_money(m, line) && (cents_at(p.p_NA, line) >= 0 || !was_typed(p.p_AM, line));
 }
 
-static void share_left(Posted& m);
+static void share_left(Receipt& m);
 
-void update_unapplied_line(Posted& m, bool at_filing)
+void update_unapplied_line(Receipt& m, bool at_filing)
 {
     if (!at_filing) share_left(m);
-    static_cast<Receipt&>(m).balance_lines(at_filing);
+    m.balance_lines(at_filing);
 }
 
 // Income typed for something that was sold is none of it.
@@ -257,7 +245,7 @@ void Receipt::enter_amount()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {
-        drop_line(*this, line);
+        drop_line(line);
         return;
     }
     if (change_refused(*this)) return;
@@ -357,7 +345,7 @@ std::string why_not_paid(u16 dbcur, const Invoice& invoice)
     return invoice.total_line() ? "" : cash_sale(invoice);
 }
 
-bool may_be_paid(Posted& m, const Invoice& invoice)
+bool may_be_paid(Receipt& m, const Invoice& invoice)
 {
     if (const std::string reason = why_not_paid(m.dbcur, invoice); !reason.empty()) {
         message(invoice.is_void() ? MSGF_NOTE : MSGF_TIMED, reason.c_str());
@@ -369,12 +357,12 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
         take_customer(m, name);
     else if (customer != owner)
         tell_owner(name);
-    return customer == owner || !customer || static_cast<Receipt&>(m).pays_for_others();
+    return customer == owner || !customer || m.pays_for_others();
 }
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
-i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
+i64 credit_behind(Receipt& m, const Invoice& invoice, u16 line)
 {
     i64 credit = 0;
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
@@ -388,18 +376,17 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 }
 
 // What the line is for: all of the invoice, or the ticket or stack that it names. That of a deposit on file says where it lay.
-i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
+i64 open_for_line(const Receipt& m, const Invoice& invoice, u16 line, i64 open)
 {
-    const auto& receipt = static_cast<const Receipt&>(m);
-    const Loads wanted = receipt.pays_for(line);
+    const Loads wanted = m.pays_for(line);
     const u16 own = line_on_file(payments().nets, line);
     if (wanted.are_all() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
-    const Invoice sale = without_own_payment(receipt, invoice.address());
+    const Invoice sale = without_own_payment(m, invoice.address());
     return sale ? open_on_loads(sale, wanted, open) : open;
 }
 
 // A check that came back: the invoice gives back what it had got.
-bool gives_back(Posted& m, const Invoice& invoice, u16 line, i64 money)
+bool gives_back(Receipt& m, const Invoice& invoice, u16 line, i64 money)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (money >= 0 || invoice.purchase || invoice.is_memo()) return false;
@@ -414,7 +401,7 @@ bool gives_back(Posted& m, const Invoice& invoice, u16 line, i64 money)
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
 // whoever is further behind does not. said: what the clerk had typed as having come before he named the invoice.
-void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
+void apply_money(Receipt& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
@@ -453,7 +440,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
-void settle_cents(Posted& m, const Invoice& invoice, u16 line)
+void settle_cents(Receipt& m, const Invoice& invoice, u16 line)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
@@ -485,36 +472,7 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
-bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    if (!may_be_paid(m, invoice)) return false;
-    const DMA before = rlget(nullptr, p.p_SI, line);
-    if (before != invoice.address() || !is_money_said(p, line)) {
-        const bool is_another = before && before != invoice.address();
-        if (is_another) drop_companions(payments(), line);
-        const i64 said = !before && was_typed(p.p_AM, line) ? cents_at(p.p_AM, line) : 0;
-        if (is_another || !was_typed(p.p_DS, line)) set_line(p.p_DS, line, invoice.description().c_str());
-        put_account(p.p_IA, line, GL{});
-        trade::give_account(payments(), line, invoice, Receipt::started()->glar);
-        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) forget_who_said(column, line);
-        set_link(p.p_SI, line, "", 0);
-        put_cents(p.p_AM, line, 0);
-        apply_money(m, invoice, line, said);
-        rlput(nullptr, p.p_SI, line, invoice.address());
-        const i64 rest = said - cents_at(p.p_NA, line);
-        if (said > 0 ? rest > 0 : rest < 0 && said)
-            Receipt::started()->fixed_cr_amount = 1;  // it is for the next one, or stays on his account
-        else if (said)
-            note_typed(p.p_AM, line);
-        settle_cents(m, invoice, line);
-    }
-    set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
-    static_cast<Receipt&>(m).placed(invoice, line);
-    return true;
-}
-
-void apply_anew(Posted& m, const Invoice& invoice, u16 line)
+void apply_anew(Receipt& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     const std::string number = text_in(nullptr, p.p_SI, line);
@@ -536,7 +494,7 @@ static Invoice sharing(Posted& m, u16 line)
 
 // What is left of the money is for the invoices which had got too little, the first ones first. Once it is less, the last
 // ones get less.
-static void share_left(Posted& m)
+static void share_left(Receipt& m)
 {
     const Prompts& p = Receipt::started()->pmt;
     const bool stays = m.block.record && m.pws->G_prompt != p.p_RA;  // nobody knows any more what was said
@@ -552,53 +510,6 @@ static void share_left(Posted& m)
     for (u16 line = last; line && money_left(m, p, 0) < 0; --line) share(line, false);
 }
 
-namespace
-{
-
-// The invoice with its memos. Answers the last line used, 0 = none.
-u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
-{
-    if (!place_invoice(m, invoice, line)) return 0;
-    const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
-    if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
-    move_cursor(m, -1);
-    return u16(last - 1);
-}
-
-void take_number(Posted& m, const std::string& number, u16 line)
-{
-    const Invoice invoice = static_cast<Receipt&>(m).invoice_numbered(number, line);
-    if (!invoice) message(MSGF_TIMED, "Invoice not found");
-    const u16 last = invoice ? place_with_memos(m, invoice, line) : u16(0);
-    if (!last) {
-        rlput(nullptr, Receipt::started()->pmt.p_SI, line, 0);
-        m.pws->G_control |= GC_STAY;
-        hold_refused_entry(m.pws);
-        return;
-    }
-    if (goes_on(m.pws)) go_on_behind(m, payments(), last);
-    update_unapplied_line(m);
-}
-
-// Without an invoice the first line takes what the customer owes.
-void pay_on_account(Posted& m, u16 line)
-{
-    cashin_static& b = *Receipt::started();
-    const Prompts& p = b.pmt;
-    if (rlget(nullptr, p.p_SI, line)) rlput(nullptr, p.p_SI, line, 0);
-    if (!goes_on(m.pws) || b.fixed_cr_amount || line != 1 || cents_at(p.p_AM, 1)) return;
-    b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
-    if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
-    put_worth(m, p.p_AM, 1, b.custbal);
-    note_proposed(p.p_AM, 1);
-    if (is_for_customers(m, b.Rglcustgross.gl)) set_account(p.p_IA, 1, where_owed(m, payments(), b.Rglcustgross));
-    give_account(m, 1);
-    LineMoney(m, payments(), 1, 0).from_amount();
-    update_unapplied_line(m);
-}
-
-}  // namespace
-
 Invoice Receipt::invoice_numbered(const std::string& number, u16)
 {
     DMA found = find_text(dbcur, gbl->siix1[dbcur], number.c_str());
@@ -607,7 +518,43 @@ Invoice Receipt::invoice_numbered(const std::string& number, u16)
     return read_invoice(*this, found);
 }
 
-u16 Receipt::place(const Invoice& invoice, u16 line, bool) { return place_with_memos(*this, invoice, line); }
+bool Receipt::place_alone(const Invoice& invoice, u16 line, bool)
+{
+    if (!may_be_paid(*this, invoice)) return false;
+    const DMA before = rlget(nullptr, p_.p_SI, line);
+    if (before != invoice.address() || !is_money_said(p_, line)) {
+        const bool is_another = before && before != invoice.address();
+        if (is_another) drop_companions(payments(), line);
+        const i64 said = !before && was_typed(p_.p_AM, line) ? cents_at(p_.p_AM, line) : 0;
+        if (is_another || !was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, invoice.description().c_str());
+        put_account(p_.p_IA, line, GL{});
+        trade::give_account(payments(), line, invoice, own_.glar);
+        for (const u16 column : {p_.p_AM, p_.p_DP, p_.p_DA, p_.p_NA}) forget_who_said(column, line);
+        set_link(p_.p_SI, line, "", 0);
+        put_cents(p_.p_AM, line, 0);
+        apply_money(*this, invoice, line, said);
+        rlput(nullptr, p_.p_SI, line, invoice.address());
+        const i64 rest = said - cents_at(p_.p_NA, line);
+        if (said > 0 ? rest > 0 : rest < 0 && said)
+            own_.fixed_cr_amount = 1;  // it is for the next one, or stays on his account
+        else if (said)
+            note_typed(p_.p_AM, line);
+        settle_cents(*this, invoice, line);
+    }
+    set_link(p_.p_SI, line, number_of(invoice).c_str(), invoice.address());
+    placed(invoice, line);
+    return true;
+}
+
+u16 Receipt::place(const Invoice& invoice, u16 line, bool)
+{
+    if (!place_alone(invoice, line)) return 0;
+    const u16 last = place_memos(invoice, line);
+    if (line == 1 || !drop_balance(*this, own_.custbal)) return last;  // what he owes includes this invoice
+    move_cursor(*this, -1);
+    return u16(last - 1);
+}
+
 void Receipt::balance() { update_unapplied_line(*this); }
 bool Receipt::is_spent() const { return own_.fixed_cr_amount && money_left(*this, p_, 0) <= 0; }
 
@@ -624,10 +571,9 @@ OpenDocuments Receipt::open_documents() const
             .balance_mask = "##,###,###,###^##"};
 }
 
-std::string why_refused(Posted& m, u16 line)
+std::string Receipt::why_refused(u16 line)
 {
-    const std::string number = text_in(nullptr, Receipt::started()->pmt.p_SI, line);
-    const std::string reason = why_not_paid(m.dbcur, static_cast<Receipt&>(m).invoice_numbered(number, line));
+    const std::string reason = why_not_paid(dbcur, invoice_numbered(text_in(nullptr, p_.p_SI, line), line));
     return reason.empty() ? "Invoice does not belong to customer" : reason;
 }
 
@@ -648,7 +594,49 @@ void Receipt::enter_invoice()
 {
     if (block.record && change_refused(*this)) return;
     const StaysReceived stays(*this, pws->G_fldlin);
-    enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number});
+    PayingDocument::enter_invoice();
+}
+
+void Receipt::drop_line(u16 line)
+{
+    if (!begin_change(*this)) return;
+    const StaysReceived stays(*this, line);
+    const bool was_rest = !rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0;
+    for (const u16 column : {p_.p_AM, p_.p_NA, p_.p_DS}) set_line(column, line, "");
+    set_link(p_.p_SI, line, "", 0);
+    if (was_rest && !keeps_rest()) own_.fixed_cr_amount = 0;  // only without that has less come
+    update_unapplied_line(*this);
+}
+
+void Receipt::take_number(const std::string& number, u16 line)
+{
+    const Invoice invoice = invoice_numbered(number, line);
+    if (!invoice) message(MSGF_TIMED, "Invoice not found");
+    const u16 last = invoice ? place(invoice, line, false) : u16(0);
+    if (!last) {
+        rlput(nullptr, p_.p_SI, line, 0);
+        pws->G_control |= GC_STAY;
+        hold_refused_entry(pws);
+        return;
+    }
+    if (goes_on(pws)) go_on_behind(*this, payments(), last);
+    update_unapplied_line(*this);
+}
+
+// Without an invoice the first line takes what the customer owes.
+void Receipt::pay_on_account(u16 line)
+{
+    if (rlget(nullptr, p_.p_SI, line)) rlput(nullptr, p_.p_SI, line, 0);
+    if (!goes_on(pws) || own_.fixed_cr_amount || line != 1 || cents_at(p_.p_AM, 1)) return;
+    own_.custbal = owed_by(*this, rlget(nullptr, p_.p_NM, 0));  // he may have paid since he was typed
+    if (!own_.custbal || pays_documents(payments()) || !begin_change(*this)) return;  // that includes those invoices
+    put_worth(*this, p_.p_AM, 1, own_.custbal);
+    note_proposed(p_.p_AM, 1);
+    const GL usual = own_.Rglcustgross;
+    if (is_for_customers(*this, usual.gl)) set_account(p_.p_IA, 1, where_owed(*this, payments(), usual));
+    give_account(*this, 1);
+    LineMoney(*this, payments(), 1, 0).from_amount();
+    update_unapplied_line(*this);
 }
 
 // The customer may be corrected when his invoices are on the lines already.

@@ -66,7 +66,7 @@ bool pays_balance(const Posted& m, i64 owed)
            is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed;
 }
 
-bool drop_balance(Posted& m, i64 owed)
+bool drop_balance(Receipt& m, i64 owed)
 {
     if (!pays_balance(m, owed)) return false;
     cashin_static& b = *Receipt::started();
@@ -96,6 +96,8 @@ i64 owed_by(const Posted& m, DMA name)
     const Record customer = customer_of(m, Record(rcredf(m.dbcur, name, gbl->namefile[m.dbcur])));
     return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
 }
+
+i64 Receipt::balance_of(DMA name) const { return owed_by(*this, name); }
 
 void show_customer(MMD* name)
 {

@@ -120,10 +120,8 @@ Payments payments()
             .cash = p.p_CC,
             .address = p.p_OO,
             .discount_account = discount_account,
-            .balance = owed_by,
             .layaway_account = b.Rgllay,
-            .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"},
-            .why_refused = why_refused};
+            .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"}};
 }
 
 Payments Receipt::columns() const { return payments(); }

@@ -109,6 +109,12 @@ public:
     void resolve_key(u16 prompt) override;
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
+    bool place_alone(const Invoice& invoice, u16 line, bool is_listed = false) override;
+    void drop_line(u16 line) override;
+    void pay_on_account(u16 line) override;
+    void take_number(const std::string& number, u16 line) override;
+    std::string why_refused(u16 line) override;
+    i64 balance_of(DMA name) const override;
     OpenDocuments open_documents() const override;
     u16 cleared_on() const override { return p_.p_RD; }
     const char* why_final() const override;
@@ -138,7 +144,6 @@ public:
 };
 
 Payments payments();
-std::string why_refused(Posted& m, u16 line);
 
 // A program's screen starts in two steps; between them it may change what the company says.
 bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right
@@ -149,10 +154,10 @@ void show_customer(MMD* name);  // address, and the account of lines without an 
 GL account_without_invoice(const Posted& m, bool comes_back);  // of a line; the money was taken back, or comes in
 i64 owed_by(const Posted& m, DMA name);
 bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter on its empty invoice fills it
-bool drop_balance(Posted& m, i64 owed);            // when it does
+bool drop_balance(Receipt& m, i64 owed);           // when it does
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
-void update_unapplied_line(Posted& m, bool at_filing = false);
+void update_unapplied_line(Receipt& m, bool at_filing = false);
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
 bool is_left_over(const Posted& m, u16 line);  // ... and was not typed as taken off: that pays beside what came
