@@ -295,35 +295,26 @@ u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
     return is_money_said(*this, line) ? last : place_memos(invoice, last);
 }
 
-void Check::take_number(const std::string& number, u16 line)
+u16 Check::take_number(const std::string& number, u16 line)
 {
-    const std::vector<DMA> candidates = invoices_numbered(*this, number, line);
-    Invoice chosen;
-    for (const DMA address : candidates) {
-        Invoice invoice = read_invoice(*this, address);
-        const DMA payee = rlget(nullptr, p_.p_NM, 0);
-        const bool is_his = invoice && (!payee || invoice.name() == payee);
-        if (!invoice ||
-            (!is_his && !(pays_for_others() && user_agrees("Purchase invoice has different vendor. Pay anyway"))))
-            continue;
-        chosen = std::move(invoice);
-        break;
+    const std::vector<DMA> bills = invoices_numbered(*this, number, line);
+    const DMA payee = rlget(nullptr, p_.p_NM, 0);
+    const auto is_wanted = [&](DMA address) {
+        const Invoice bill = read_invoice(*this, address);
+        return bill && (!payee || bill.name() == payee ||
+                        (pays_for_others() && user_agrees("Purchase invoice has different vendor. Pay anyway")));
+    };
+    const auto bill = std::ranges::find_if(bills, is_wanted);
+    const Invoice chosen = bill == bills.end() ? sales_invoice(*this, number) : read_invoice(*this, *bill);
+    if (!chosen) {
+        message(bills.empty() ? MSGF_NOTE : MSGF_TIMED, why_refused(line).c_str());
+        return 0;
     }
-    if (!chosen) chosen = sales_invoice(*this, number);
-    if (!chosen) message(candidates.empty() ? MSGF_NOTE : MSGF_TIMED, why_refused(line).c_str());
-    const bool lacks_payee = !rlget(nullptr, p_.p_NM, 0) && pays_documents(payments());  // he was emptied
-    const u16 last = chosen ? place(chosen, line, false) : u16(0);
+    const bool lacks_payee = !payee && pays_documents(payments());  // he was emptied
+    const u16 last = place(chosen, line, false);
+    if (!last) set_link(p_.p_PI, line, "", 0);
     if (last && lacks_payee) pay_own_parts();
-    if (last) {
-        if (goes_on(pws)) go_on_behind(*this, payments(), last);
-        return;
-    }
-    if (chosen)
-        set_link(p_.p_PI, line, "", 0);
-    else
-        rlput(nullptr, p_.p_PI, line, 0);
-    pws->G_control |= GC_STAY;
-    hold_refused_entry(pws);
+    return last;
 }
 
 // Without an invoice the first line pays what the vendor is owed.

@@ -407,7 +407,8 @@ u16 PayingDocument::place_memos(const Invoice& invoice, u16 line)
     return line;
 }
 
-void go_on_behind(const Posted& m, const Payments& p, u16 line)
+// The cursor goes on to the next line that waits for an invoice, behind the memos that came along.
+static void go_on_behind(const Posted& m, const Payments& p, u16 line)
 {
     do ++line;
     while (rlget(nullptr, p.documents, line) && was_proposed(p.documents, line));
@@ -459,8 +460,14 @@ void PayingDocument::enter_invoice()
         pick_invoices(line);
     else if (!typed[0])
         pay_on_account(line);
-    else
-        take_number(without_mark(reinterpret_cast<char*>(typed)), line);
+    else if (const u16 last = take_number(without_mark(reinterpret_cast<char*>(typed)), line)) {
+        if (goes_on(pws)) go_on_behind(*this, columns(), last);
+        balance();
+    } else {
+        rlput(nullptr, columns().documents, line, 0);
+        pws->G_control |= GC_STAY;
+        hold_refused_entry(pws);
+    }
 }
 
 Invoice corrected_by(const Posted& m, const Invoice& memo)

@@ -189,11 +189,12 @@ static bool is_voided_meanwhile(const Posted& m, DMA document)
     return invoice.record && invoice.flags() & rec::doc::f_void;
 }
 
-bool pays_void_invoice(const Posted& m, const Payments& p)
+bool PayingDocument::is_overtaken() const
 {
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
-        if (!is_voided_meanwhile(m, rlget(nullptr, p.documents, line))) continue;
-        go_to(m.pws, p.documents, line);
+    const u16 documents = columns().documents;
+    for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
+        if (!is_voided_meanwhile(*this, rlget(nullptr, documents, line))) continue;
+        go_to(pws, documents, line);
         message(MSGF_TIMED, "Invoice is voided");
         return true;
     }
@@ -270,8 +271,6 @@ bool post_payments(PayingDocument& m, const Payments& p)
 }
 
 std::string PayingDocument::described_by() const { return text_in(nullptr, columns().address); }
-bool PayingDocument::is_overtaken() const { return pays_void_invoice(*this, columns()); }
-i32 PayingDocument::search_own(const Filed& filed, u16) { return match_nets(*this, columns(), filed); }
 
 // The clerk has said that the bank has it, and nothing else: what it says, and the books, stay as they are.
 bool PayingDocument::only_clears() const
@@ -386,11 +385,12 @@ void show_payments(const Payments& p, const Filed& filed)
     show_posted_account(filed, rec::cd::cash_line, 1, p.cash);
 }
 
-i32 match_nets(Posted& m, const Payments& p, const Filed& filed)
+i32 PayingDocument::search_own(const Filed& filed, u16)
 {
-    KeyTest key(m.block.sr, m.dbcur);
+    KeyTest key(block.sr, dbcur);
+    const int sign = columns().sign();
     return KeyTest::any_of(fdlin(filed.document, rec::cd::line), [&](u16 line) {
-        return key.number(p.sign() *
+        return key.number(sign *
                           (posted_amount(filed, rec::cd::line, line) + posted_amount(filed, rec::cd::disc_line, line)));
     });
 }

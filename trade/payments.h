@@ -104,8 +104,8 @@ public:
 protected:
     // What is typed in the column of invoices
     virtual void drop_line(u16 line) = 0;
-    virtual void pay_on_account(u16 line) = 0;  // nothing
-    virtual void take_number(const std::string& number, u16 line) = 0;
+    virtual void pay_on_account(u16 line) = 0;                         // nothing
+    virtual u16 take_number(const std::string& number, u16 line) = 0;  // answers the last line used, 0 = it was refused
     void pick_invoices(u16 line);
 
     virtual u16 cleared_on() const = 0;         // prompt
@@ -179,8 +179,7 @@ bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last on
 bool copy_line(Posted& m, const Payments& p);              // when the clerk asked for it; the totals have changed
 // The open memos of an invoice follow it to the lines behind it: they change what is paid.
 std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const Invoice& invoice, u16 line);
-void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along
-void drop_companions(const Payments& p, u16 line);                // the memos that came along with its invoice
+void drop_companions(const Payments& p, u16 line);  // the memos that came along with its invoice
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
@@ -200,8 +199,6 @@ bool has_filed_name(const Posted& m);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(PayingDocument& m, const Payments& p);
-// An invoice on its lines was made void while it was waited for. Told so.
-bool pays_void_invoice(const Posted& m, const Payments& p);
 // An invoice gets more than it is open for: asked about; true when that is not wanted. Customers may pay too much: of an
 // amount that the clerk of a receipt has typed himself he is not asked.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
@@ -214,7 +211,6 @@ bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate);
 // ---- Display and search
 
-i32 match_nets(Posted& m, const Payments& p, const Filed& filed);  // with a search key
 struct ListedPayment {
     std::string date, name, net;
 };

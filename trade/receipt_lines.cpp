@@ -608,19 +608,11 @@ void Receipt::drop_line(u16 line)
     update_unapplied_line(*this);
 }
 
-void Receipt::take_number(const std::string& number, u16 line)
+u16 Receipt::take_number(const std::string& number, u16 line)
 {
     const Invoice invoice = invoice_numbered(number, line);
     if (!invoice) message(MSGF_TIMED, "Invoice not found");
-    const u16 last = invoice ? place(invoice, line, false) : u16(0);
-    if (!last) {
-        rlput(nullptr, p_.p_SI, line, 0);
-        pws->G_control |= GC_STAY;
-        hold_refused_entry(pws);
-        return;
-    }
-    if (goes_on(pws)) go_on_behind(*this, payments(), last);
-    update_unapplied_line(*this);
+    return invoice ? place(invoice, line, false) : u16(0);
 }
 
 // Without an invoice the first line takes what the customer owes.

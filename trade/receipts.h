@@ -112,7 +112,7 @@ public:
     bool place_alone(const Invoice& invoice, u16 line, bool is_listed = false) override;
     void drop_line(u16 line) override;
     void pay_on_account(u16 line) override;
-    void take_number(const std::string& number, u16 line) override;
+    u16 take_number(const std::string& number, u16 line) override;
     std::string why_refused(u16 line) override;
     i64 balance_of(DMA name) const override;
     OpenDocuments open_documents() const override;
