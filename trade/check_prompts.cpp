@@ -146,10 +146,6 @@ void Check::enter_payee()
     if (account_text(next_before) != account_text(usual_before)) own_.glvendgross = next_before;  // typed above
     if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
-        // On file the check has given that customer back what he had here, and he no longer has it.
-        const Record repaid = own_.record ? customer_only(dbcur, paid_before) : Record();
-        if (repaid && !customer_only(dbcur, rlget(nullptr, p_.p_NM, 0)))
-            follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, owed_by(repaid, own_.company_defaults), usual);
         pay_own_parts();
     }
     if (!vendor) return;

@@ -2,14 +2,12 @@
 #include "hay_bills.h"
 #include "billed.h"
 #include "bills.h"
-#include "../document/history.h"
 #include "../document/proposals.h"
 #include "../document/unit_prices.h"
 #include "payments.h"
 #include "stacks.h"
 #include "on_file.h"
 #include "rec/broker_pi.h"
-#include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
@@ -213,28 +211,11 @@ bool HayBill::lacks_total_account()
            lacks_account(*this, columns_.p_FA, columns_.p_FC);
 }
 
-// What one check paid and another took back comes to nothing, until one of them is void: then it is his again.
-static void add_names_on_payments(u16 dbcur, MMD* bill, std::map<DMA, i64>& paid)
-{
-    for (u16 n = 1; bill && n <= rllin(bill, hay::payments); ++n) {
-        const Record payment(rcred(dbcur, rlget(bill, hay::payments, n)));
-        if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
-        const Record entry = entry_of(dbcur, payment);
-        for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line) {
-            const i16 number = sbtos(fdget(payment, rec::cd::line, line));
-            if (number > 0 && rlget(payment, rec::cd::document, line) == bill->MMD_RCD->RCD_mlDMA)
-                paid.try_emplace(counted_for(entry, u16(number)));
-        }
-    }
-}
-
 bool HayBill::leaves_paid_names()
 {
     if (is_void()) return false;
     const std::vector<DMA> stay = named();
-    std::map<DMA, i64> all = paid_by_checks();
-    add_names_on_payments(dbcur, bill_.record, all);
-    for (const auto& [name, paid] : all) {
+    for (const auto& [name, paid] : paid_by_checks()) {
         const bool stays = std::find(stay.begin(), stay.end(), name) != stay.end();
         const Record record(stays ? nullptr : rcred(dbcur, name));
         if (!record) continue;

@@ -316,25 +316,11 @@ void tell_owner(MMD* name)
         ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name)).c_str());
 }
 
-// What the bank takes back of a sale at the counter: change was given on its check, or some of it was paid in bills.
-i64 check_for(const Invoice& sale)
-{
-    i64 sum = 0;
-    for (u16 line = 1; line <= fdlin(sale.record, rec::item_si::tender_amount); ++line)
-        if (text_in(sale.record, rec::item_si::tender_kind, line) == "1")
-            sum += s8btd(fdget(sale.record, rec::item_si::tender_amount, line));
-    return sum > 0 ? sum : sale.cash();
-}
-
-// Nothing of a cash sale was ever owed, and nothing can be again: when its check comes back, its customer owes that.
-std::string cash_sale(const Invoice& invoice)
-{
-    std::string text = "This is a CASH invoice";
-    if (invoice.purchase || invoice.cash() <= 0) return text;
-    const std::string amount = listed_amount(-check_for(invoice));
-    return text + "\rDid its check come back? Type " + amount.substr(amount.find_first_not_of(' ')) +
-           " without an invoice, from a customer on file: he owes it then.";
-}
+// Nothing of a cash sale was ever owed, and nothing can be again.
+constexpr char cash_sale[] =
+    "This is a CASH invoice\rDid its check come back? Type that with a minus, without an invoice, from a customer on "
+    "file: "
+    "he owes it then.";
 
 // Whoever is on the receipt. Empty: it can be paid.
 std::string why_not_paid(u16 dbcur, const Invoice& invoice)
@@ -342,7 +328,7 @@ std::string why_not_paid(u16 dbcur, const Invoice& invoice)
     if (!invoice) return "Invoice not found";
     if (invoice.is_void()) return "Invoice is voided";
     if (!Record(rcredf(dbcur, invoice.name(), gbl->namefile[dbcur]))) return "Invoice does not belong to customer";
-    return invoice.total_line() ? "" : cash_sale(invoice);
+    return invoice.total_line() ? "" : cash_sale;
 }
 
 bool may_be_paid(Receipt& m, const Invoice& invoice)

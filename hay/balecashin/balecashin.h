@@ -23,7 +23,6 @@ public:
     bool takes_rest(u16 line) const override;
     trade::Loads pays_for(u16 line) const override;
 
-    void enter_name();
     void enter_stack();
     void enter_amount();  // or the words that say what it is for
 

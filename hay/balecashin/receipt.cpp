@@ -60,20 +60,6 @@ bool BaleReceipt::is_refused(MMD* stack)
     return true;
 }
 
-// The right dairy may be named last: its money is no deposit on the other one's hay.
-void BaleReceipt::enter_name()
-{
-    const DMA before = rlget(nullptr, pmt.p_NM, 0);
-    HayReceipt::enter_name();
-    const DMA customer = rlget(nullptr, pmt.p_NM, 0);
-    if (!customer || customer == before) return;
-    for (u16 line = 1; line <= rllin(nullptr, stack_prompt); ++line) {
-        const DMA address = rlget(nullptr, p_.p_SI, line) ? 0 : rlget(nullptr, stack_prompt, line);
-        const Record stack(address ? rcred(dbcur, address) : nullptr);
-        if (stack && is_refused(stack)) set_link(stack_prompt, line, "", 0);
-    }
-}
-
 void BaleReceipt::enter_stack()
 {
     if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))

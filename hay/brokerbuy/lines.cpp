@@ -95,18 +95,12 @@ void Purchase::show_amount(u16 line)
     put_cents(p_.p_AM, line, share(cents_at(p_.p_UP, line), cents_at(p_.p_QR, line), pounds_priced(line)));
 }
 
-// A pound may cost parts of a cent, which its price doesn't show: what so many pounds came to says what was agreed, until
-// somebody says another price, and whatever the hay is said to weigh meanwhile.
+// A pound may cost parts of a cent, which its price doesn't show: what so many pounds came to says what was agreed.
 void Purchase::weigh_amount(u16 line, i64 weight_before)
 {
     const i64 amount = cents_at(p_.p_AM, line);
-    if (pounds_priced(line) != 1) return show_amount(line);
-    if (converted_from(p_.p_UP, line).empty() && amount && weight_before)
-        note_converted(p_.p_UP, line, (std::to_string(amount) + " " + std::to_string(weight_before)).c_str());
-    long long agreed = 0, pounds = 0;
-    if (std::sscanf(converted_from(p_.p_UP, line).c_str(), "%lld %lld", &agreed, &pounds) != 2)
-        return show_amount(line);
-    put_cents(p_.p_AM, line, share(agreed, cents_at(p_.p_QR, line), pounds));
+    if (pounds_priced(line) != 1 || !amount || !weight_before) return show_amount(line);
+    put_cents(p_.p_AM, line, share(amount, cents_at(p_.p_QR, line), weight_before));
 }
 
 void Purchase::show_totals()
