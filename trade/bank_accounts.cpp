@@ -38,7 +38,7 @@ static std::vector<std::string> others_on_file(u16 dbcur, const GL& usual, std::
 
 void renew_bank_accounts(u16 dbcur, u16 prompt, const GL& usual)
 {
-    std::vector<std::string> choices = listed_on(prompt);
+    const std::vector<std::string> choices = listed_on(prompt);
     const Record bank(rcredf(dbcur, usual.gl, rec::gl::file));
     const bool is_new = bank && std::ranges::find(choices, text_in(bank, rec::gl::number), number_in) == choices.end();
     const auto gives_way = [&](const std::string& choice) {
@@ -46,19 +46,11 @@ void renew_bank_accounts(u16 dbcur, u16 prompt, const GL& usual)
                !find_text(dbcur, gbl->glix1[dbcur], number_in(choice).c_str());
     };
     if (std::ranges::none_of(choices, gives_way)) return;
-    std::vector<std::string> others = others_on_file(dbcur, usual, choices);
+    const std::vector<std::string> others = others_on_file(dbcur, usual, choices);
+    size_t next = 0;
     std::string now;
-    for (std::string& choice : choices) {
-        if (gives_way(choice) && !others.empty()) {
-            const std::string words =
-                choice.substr(std::min(choice.find(';'), choice.size()));  // it may have kept them
-            auto next = std::ranges::find_if(others, [&](const std::string& one) { return one.ends_with(words); });
-            if (next == others.end()) next = others.begin();
-            choice = *next;
-            others.erase(next);
-        }
-        now += (now.empty() ? "" : "\xFE") + choice;
-    }
+    for (const std::string& choice : choices)
+        now += (now.empty() ? "" : "\xFE") + (gives_way(choice) && next < others.size() ? others[next++] : choice);
     fdputf(krt_pws()->screenMMD, rec::screen::preset, prompt, now.c_str());
 }
 
