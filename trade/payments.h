@@ -84,14 +84,13 @@ public:
     virtual std::string why_refused(u16 line) = 0;  // the one whose number still stands there
     virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
     virtual OpenDocuments open_documents() const = 0;
-    // The invoice with its memos. Answers the last line used, 0 = none.
+    // An invoice is placed with its memos, or alone. Answers the last line used; 0, or false: the line stays as it is.
     virtual u16 place(const Invoice& invoice, u16 line, bool is_listed) = 0;
-    virtual bool place_alone(const Invoice& invoice, u16 line,
-                             bool is_listed = false) = 0;  // false: the line stays as it is
-    u16 place_memos(const Invoice& invoice, u16 line);     // behind that line
-    virtual void propose_anew(u16 line) = 0;               // unless somebody has said what is paid
-    virtual void balance() {}                              // the lines with what was received
-    virtual bool is_spent() const { return false; }        // all that was received
+    virtual bool place_alone(const Invoice& invoice, u16 line, bool is_listed = false) = 0;
+    u16 place_memos(const Invoice& invoice, u16 line);  // behind that line
+    virtual void propose_anew(u16 line) = 0;            // unless somebody has said what is paid
+    virtual void balance() {}                           // the lines with what was received
+    virtual bool is_spent() const { return false; }     // all that was received
 
     // Prompts
     void enter_day();

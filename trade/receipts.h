@@ -127,10 +127,10 @@ public:
     virtual void placed(const Invoice&, u16) {}            // on a line
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
     virtual u16 line_for_rest(i64 missing);                // that has what the others leave of the received amount
-    virtual void begin_rest(u16 line);                     // it is a new one
+    virtual void begin_rest(u16 line);                     // on a new line
 
     void balance_lines(bool at_filing);      // with what was received
-    bool keeps_rest() const;                 // on a line
+    bool keeps_rest() const;                 // a line has money that no document takes
     bool corrects_received(u16 line) const;  // money on file without an invoice: it is what came
     bool is_overspent() const;               // it was lowered after the invoices were chosen
 
@@ -154,13 +154,14 @@ void show_customer(MMD* name);  // address, and the account of lines without an 
 GL account_without_invoice(const Posted& m, bool comes_back);  // of a line; the money was taken back, or comes in
 i64 owed_by(const Posted& m, DMA name);
 bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter on its empty invoice fills it
-bool drop_balance(Receipt& m, i64 owed);           // when it does
+bool drop_balance(Receipt& m, i64 owed);           // takes that line out; false: it is none
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
-void update_unapplied_line(Receipt& m, bool at_filing = false);
+void update_unapplied_line(Receipt& m, bool at_filing = false);  // when a line, or what was received, has changed
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
-bool is_left_over(const Posted& m, u16 line);  // ... and was not typed as taken off: that pays beside what came
+// The same, unless somebody has typed that it is taken off: then it pays beside what came.
+bool is_left_over(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(const Posted& m);
