@@ -259,6 +259,7 @@ private:
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
     void place_as_sold();
+    bool take_back_seed(document::Fate fate);
     bool move_seed();
     bool is_seed_credit() const;
     bool ship_seed_order(DMA address, MMD* invoice) const;

@@ -1,7 +1,6 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
 #include "../../document/proposals.h"
-#include "../../seed/lines/later_costs.h"
 #include "../../trade/stacks.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
@@ -28,16 +27,10 @@ void Invoice::touches(Touched& t) const
     Posted::touches(t);
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
-    if (own_.sells_seed) {
-        if (own_.record) seed::touch_seed(t, dbcur, own_.record, seed_sold.variety, seed_sold.lot);
-        for (const DMA order : {rlget(nullptr, p_.p_SO, 0), own_.record ? rlget(own_.record, si::order, 1) : 0})
-            seed::touch_committed(t, dbcur, order);
-        if (loses_payments()) t.relation(own_.record, si::payments);
-        return;
-    }
-    touch_order(t, dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders);
-    if (own_.record) touch_order(t, dbcur, rlget(own_.record, si::order, 1), sales_orders);
     if (loses_payments()) t.relation(own_.record, si::payments);
+    for (const DMA order : {rlget(nullptr, p_.p_SO, 0), own_.record ? rlget(own_.record, si::order, 1) : 0})
+        own_.sells_seed ? seed::touch_committed(t, dbcur, order) : touch_order(t, dbcur, order, sales_orders);
+    if (own_.sells_seed && own_.record) seed::touch_seed(t, dbcur, own_.record, seed_sold.variety, seed_sold.lot);
 }
 
 // What was put by for a layaway goes with the goods, whoever gets them.
@@ -62,14 +55,7 @@ bool Invoice::take_back(Fate fate)
     }
     if (fate != Fate::refiled && !unlist_as_credit()) return false;
     if (fate == Fate::voided && !move_money_put_by(*this, true)) return false;
-    if (own_.sells_seed) {
-        filed_seed_ = document::copy_of(own_.record);
-        seed_before_ = seed::seed_on(filed_seed_, seed_sold);
-        if (fate == Fate::refiled) return true;
-        seed::LaterCosts later(dbcur, own_.record, filed_seed_);
-        return seed::take_back_all(dbcur, seed_before_) && later.settle(own_.record, true) &&
-               ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
-    }
+    if (own_.sells_seed) return take_back_seed(fate);
     if (!give_back_order(fate)) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only

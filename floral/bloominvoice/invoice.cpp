@@ -396,8 +396,7 @@ i32 Invoice::search_own(const Filed& filed, u16 prompt_number)
     MMD* const invoice = filed.document;
     if (prompt_number == p_.p_XR) return key.number(tax_rate_of(invoice, own_.terms.tax_rate));
     if (prompt_number == p_.p_PD) return key.number(fixget<i64>(invoice, si::paid));
-    if (prompt_number == p_.p_GT)
-        return key.number(posted_total(filed));
+    if (prompt_number == p_.p_GT) return key.number(posted_total(filed));
     if (prompt_number != p_.p_UC) return 1;
     return KeyTest::any_of(fdlin(invoice, si::cost_line), [&](u16 line) {
         return key.number(

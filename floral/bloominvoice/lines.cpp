@@ -2,7 +2,6 @@
 #include "bloominvoice.h"
 #include "../../document/proposals.h"
 #include "outline.h"
-#include "../../seed/lines/varieties.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
 #include "rec/aux.h"
@@ -276,16 +275,15 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_UP) return take_price(line);
     if (column == p_.p_XP) return take_amount(line);
     if (column == p_.p_UC) return take_cost(line);
-    if (on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
-    if (on_screen(column) && column == p_.p_UM &&
-        !seed::takes_unit(pws, seed_at(line), p_.p_UP, measure_at(line).package))
+    if (own_.sells_seed && (column == p_.p_UM || column == p_.p_HP)) {
+        if (accepts_measure(column, line)) follow_measure(line);
         return;
-    if (on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return follow_measure(line);
+    }
     if (column == p_.p_PC && !is_blank(text_of(column, line)))
         return own_.sells_seed ? price_seed(line) : price_again(line);
     if (column != p_.p_DS || is_blank(text_of(column, line))) return;
     if (is_blank(pws->G_old_kout)) give_defaults(line);  // other words for the same thing change nothing else
-    if (own_.sells_seed) seed::tell_seed_in_words(p_.p_IN, column, line);
+    tell_seed_in_words(line);
     go_on_from_words(line);
 }
 

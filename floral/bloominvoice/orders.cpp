@@ -2,7 +2,6 @@
 // something is still to come.
 #include "bloominvoice.h"
 #include "../../document/proposals.h"
-#include "../../seed/lines/sold_seed.h"
 #include "../../trade/delivered.h"
 #include "../../trade/sold.h"
 #include "layouts.h"

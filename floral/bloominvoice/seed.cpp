@@ -55,6 +55,16 @@ void Invoice::place_as_sold()
     }
 }
 
+bool Invoice::take_back_seed(Fate fate)
+{
+    filed_seed_ = document::copy_of(own_.record);
+    seed_before_ = seed::seed_on(filed_seed_, seed_sold);
+    if (fate == Fate::refiled) return true;
+    seed::LaterCosts later(dbcur, own_.record, filed_seed_);
+    return seed::take_back_all(dbcur, seed_before_) && later.settle(own_.record, true) &&
+           ship_seed_order(rlget(own_.record, rec::item_si::order, 1), nullptr);
+}
+
 bool Invoice::move_seed()
 {
     if (!own_.sells_seed) return true;

@@ -1,7 +1,6 @@
 // The lines of an order: what they come to, how many are still to be delivered, and where their goods come from.
 #include "bloomorders.h"
 #include "../../document/proposals.h"
-#include "../../seed/lines/varieties.h"
 #include "../../trade/invoices.h"
 #include "../../trade/special_prices.h"
 #include "layouts.h"
@@ -235,11 +234,10 @@ void Order::take_column(u16 column, u16 line)
         if (price_at(line)) give_defaults(line);
         return;
     }
-    if (own_.sells_seed && on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
-    if (own_.sells_seed && on_screen(column) && column == p_.p_UM &&
-        !seed::takes_unit(pws, seed_at(line), p_.p_UP, measure_at(line).package))
+    if (own_.sells_seed && (column == p_.p_UM || column == p_.p_HP)) {
+        if (accepts_measure(column, line)) take_measure(line);
         return;
-    if (own_.sells_seed && on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return take_measure(line);
+    }
     if (own_.sells_seed && column == p_.p_PC) return price_seed(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     const bool begins = column == p_.p_DS && is_blank(pws->G_old_kout) && !is_blank(text_of(column, line)) &&
@@ -247,7 +245,7 @@ void Order::take_column(u16 column, u16 line)
     if (((column == p_.p_UP || column == p_.p_TX) && price_at(line)) || begins) give_defaults(line);
     show_amount(line);
     if (column != p_.p_DS) return;
-    if (own_.sells_seed) seed::tell_seed_in_words(p_.p_IN, column, line);
+    tell_seed_in_words(line);
     go_on_from_words(line);
 }
 

@@ -61,6 +61,17 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const M
     return seed::usual_price(m_.dbcur, terms_, level, seed, quantity, in);
 }
 
+bool PricedSeed::accepts_measure(u16 column, u16 line) const
+{
+    return column == columns_.p_HP ? takes_package(m_.pws, seed_at(line))
+                                   : takes_unit(m_.pws, seed_at(line), columns_.p_UP, measure_at(line).package);
+}
+
+void PricedSeed::tell_seed_in_words(u16 line) const
+{
+    if (DatabaseIsSeedCompany()) seed::tell_seed_in_words(columns_.p_IN, columns_.p_DS, line);
+}
+
 // Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much; so
 // it is in other bags where it was agreed before, or said for another unit: nobody has seen to what a bag comes.
 void PricedSeed::follow_measure(u16 line)
@@ -329,7 +340,7 @@ void PricedSeed::enter_seed()
         set_line(columns_.p_HP, line, (from.package + ":" + from.place).c_str());
         if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
     }
-    if (entry == Entry::chosen) show_cost_of(line);  // of that lot
+    if (entry == Entry::chosen) show_cost_of(line);                                  // of that lot
     if (entry == Entry::none && before.variety) note_proposed(columns_.p_UP, line);  // it was for that seed
     if (entry == Entry::none) give_defaults(line);
     if (entry == Entry::chosen && seed.lot != before.lot) warn_of_lot(seed.lot);

@@ -29,7 +29,9 @@ protected:
     }
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);
-    void follow_measure(u16 line);  // its unit or package was typed
+    bool accepts_measure(u16 column, u16 line) const;  // the unit or package that was typed there
+    void follow_measure(u16 line);
+    void tell_seed_in_words(u16 line) const;  // which nothing counts
     void count_as_agreed(u16 line);
     void take_agreed_tax(u16 line, const std::optional<SeedPrice>& agreed);
     bool refuses_strange_price();
