@@ -86,7 +86,7 @@ struct VoidMark {
 void set(u16 prompt, ctext text);  // whole prompt, one line of text
 void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
-void set_name(u16 prompt, u16 line, MMD* name);  // its ID
+void set_name(u16 prompt, u16 line, MMD* name);       // its ID
 Record keep_name(u16 dbcur, u16 prompt, DMA before);  // who stood there, when another one was refused; null: nobody
 // The same of somebody who comes with his order, and whom nobody types.
 void bring_name(u16 prompt, u16 line, MMD* name, u16 role);
@@ -146,7 +146,6 @@ GL account_at(u16 prompt, u16 line);    // a part counts only while the one befo
 void put_account(u16 prompt, u16 line, const GL& account);
 void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 void set_account(u16 prompt, u16 line, const GL& account);  // and its text
-u32 account_type(u16 dbcur, DMA account);                   // 0 = there is none
 GL company_account(MMD* company, int line);                 // of its defaults: account and profit centre 1
 GL account_set_by(MMD* company, std::initializer_list<const char*> settings);  // by the first that names one
 inline GL own_or_company(GL own, MMD* company, int line) { return own.gl ? own : company_account(company, line); }

@@ -137,12 +137,6 @@ void set_account(u16 prompt_number, u16 line, const GL& account)
     put_account(prompt_number, line, known, text);
 }
 
-u32 account_type(u16 dbcur, DMA account)
-{
-    const Record record(rcredf(dbcur, account, gbl->glfile[dbcur]));
-    return record ? fixget<u32>(record, rec::gl::type) : 0;
-}
-
 GL account_set_by(MMD* company, std::initializer_list<const char*> settings)
 {
     GL account{};

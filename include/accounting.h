@@ -102,6 +102,8 @@ void batch(u16 dbcur);                  // opens a posting batch
 uchar* get_batch(void);                 // its text, writable, 100 bytes
 void txjournal_rebuild(u16 dbcur);      // makes all balances anew from the journal
 void txjournal_fill(u16 dbcur, u16 file, MMD* record);
+// As what is posted on it counts: rec::gl::type. 0 = there is none.
+u32 account_type(u16 dbcur, DMA account);
 
 // ---- bookcommon: flag letters "0" to "9", "A" to "V" for bits 0 to 31
 u32 btflag(ctext codes);

@@ -34,8 +34,7 @@ public:
     {
         const auto known = types_.find(account);
         if (known != types_.end()) return known->second;
-        const Record record(rcredf(dbcur_, account, gbl->glfile[dbcur_]));
-        return types_[account] = record ? fixget<u32>(record, rec::gl::type) : 0;
+        return types_[account] = account_type(dbcur_, account);
     }
 
 private:
@@ -215,6 +214,22 @@ MMD* entry_to_write(u16 dbcur, u16 file, const TMS* map)
 }
 
 }  // namespace
+
+// What is kept back for growers is owed, and not due: it stands in nobody's balance.
+static bool is_kept_back(u16 dbcur, MMD* account)
+{
+    const Record company(gbl->lotfile[dbcur] ? rcone(dbcur, rec::one::company) : nullptr);
+    uchar reserve[100] = "";
+    if (company) get_pref(company, 0, "RESERVEFORGROWERPAYABLES", reserve);
+    return reserve[0] && !cmpb(fdget(account, rec::gl::number, 1), reserve);
+}
+
+u32 account_type(u16 dbcur, DMA account)
+{
+    const Record record(rcredf(dbcur, account, gbl->glfile[dbcur]));
+    const u32 type = record ? fixget<u32>(record, rec::gl::type) : 0;
+    return type & rec::gl::f_payable && is_kept_back(dbcur, record) ? type & ~u32(rec::gl::f_payable) : type;
+}
 
 DMA trnfil(u16 dbcur, u16 file, TMS* map) { return trnfil_owned(dbcur, file, map, nullptr, 0); }
 

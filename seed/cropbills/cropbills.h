@@ -163,6 +163,7 @@ private:
     GL usual_account(u16 line) const;
     uchar unit_agreed(const Seed& seed, u16 line) const override;
     UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
+    void propose_cost(const Seed& seed, u16 line);              // that, else the usual one
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);
     u32 flags_of(u16 line) const;                                        // its own, and those of the bill

@@ -521,6 +521,16 @@ UnitPrice SeedBill::price_ordered(const Seed& seed, u16 line) const
     return seed::cost_agreed(order, its[0], price, seed, in);
 }
 
+void SeedBill::propose_cost(const Seed& seed, u16 line)
+{
+    if (const UnitPrice ordered = price_ordered(seed, line)) {
+        show_cost(line, ordered);
+        note_proposed(p_.p_UP, line);
+    } else if (usual_cost(seed, measure_on(line))) {
+        propose_price(seed, line);
+    }
+}
+
 void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
@@ -544,12 +554,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     if (is_recounted && !is_empty(p_.p_UP, line) && owed) put_cents(p_.p_AM, line, owed);  // however it is counted
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
-        if (const UnitPrice ordered = price_ordered(now, line)) {
-            show_cost(line, ordered);
-            note_proposed(p_.p_UP, line);
-        } else if (usual_cost(now, measure_on(line))) {
-            propose_price(now, line);
-        }
+        propose_cost(now, line);
     }
     const DMA job = account_at(p_.p_AC, line).job;
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);

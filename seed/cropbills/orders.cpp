@@ -159,6 +159,7 @@ void SeedBill::take_lines(MMD* order)
                     ("All of order " + text_in(order, po::number) + " has come: type what is billed.").c_str());
         set_line(p_.p_PN, first, "");  // it was that of a line of the order before
         set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+        if (wanted.variety && has_usual_price(wanted, first)) propose_cost(wanted, first);
         return is_free(first) ? go_to(pws, p_.p_IN, first) : void();
     }
     go_to(pws, p_.p_PO, line);
