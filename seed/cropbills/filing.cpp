@@ -131,14 +131,15 @@ std::string SeedBill::counted_on_by() const
 {
     const u16 kind = u16(sbtol(fdget(own_.record, pi::paid_as, 1)));
     const DMA grower = party_of({own_.record, own_.entry});
-    const std::set<DMA> paid = seed::receivers_paid(dbcur, own_.record);
+    const std::set<DMA> paid = seed::links_in(own_.record, pi::paid_for);
     std::vector<seed::GrowersStatement> later;
     for (const DMA address : seed::links_in(own_.record, pi::order))
         if (const Record contract(rcredf(dbcur, address, po::file)); contract && seed::is_advance(kind))
-            std::ranges::copy_if(seed::statements_on(dbcur, contract), std::back_inserter(later), [&](const auto& one) {
-                return one.kind > kind && one.payee == grower &&
-                       std::ranges::any_of(paid, [&](DMA receiver) { return one.paid_for.contains(receiver); });
-            });
+            std::ranges::copy_if(
+                seed::statements_on(dbcur, contract, grower), std::back_inserter(later), [&](const auto& one) {
+                    return one.kind > kind &&
+                           std::ranges::any_of(paid, [&](DMA receiver) { return one.paid_for.contains(receiver); });
+                });
     return seed::numbers_of(dbcur, later);
 }
 

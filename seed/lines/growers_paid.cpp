@@ -337,42 +337,7 @@ std::string tell_to_correct(const std::set<std::string>& bills)
            " If it came with another receiver already, type its price on the bill once more, and file that.";
 }
 
-// Lots of which growers have billed what had come by a receiver.
-static std::set<DMA> lots_billed(u16 dbcur, const std::set<DMA>& growers)
-{
-    std::set<DMA> lots;
-    for (const DMA grower : growers)
-        for (Walk his(dbcur, gbl->tjix3[dbcur], u16(TJ_PURCHASE), grower); const DMA at : his) {
-            const Record entry(rcred(dbcur, at)),
-                bill(entry ? rcredf(dbcur, rlget(entry, rec::tj::document, 1), pi::file) : nullptr);
-            if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
-            for (u16 line = 1; line <= rllin(bill, pi::lot); ++line)
-                if (flags_on(bill, line) & f_received) lots.insert(rlget(bill, pi::lot, line));
-        }
-    return lots;
-}
-
-// Older statements don't name them: a settlement was for all, an advance for what had come by its day.
-static std::set<DMA> receivers_then(u16 dbcur, MMD* statement)
-{
-    if (const DMA one = rlget(statement, pi::receiver, 1)) return {one};
-    const bool settles = !is_advance(u16(sbtol(fdget(statement, pi::paid_as, 1))));
-    const Record entry = entry_of(dbcur, statement);
-    const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
-    std::set<DMA> then;
-    for (const DMA contract : links_in(statement, pi::order))
-        for (const DMA address : receivers_of(dbcur, contract))
-            if (settles || fixget<u16>(Record(rcred(dbcur, address)), ps::date) <= day) then.insert(address);
-    return then;
-}
-
-std::set<DMA> receivers_paid(u16 dbcur, MMD* statement)
-{
-    const std::set<DMA> named = links_in(statement, pi::paid_for);
-    return named.empty() ? receivers_then(dbcur, statement) : named;
-}
-
-std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract)
+std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract, DMA payee)
 {
     std::vector<GrowersStatement> all;
     for (u16 line = 1; line <= rllin(contract, rec::seed_po::documents); ++line) {
@@ -380,53 +345,61 @@ std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract)
         const Record statement(rcredf(dbcur, address, pi::file));
         const u16 kind = statement ? u16(sbtol(fdget(statement, pi::paid_as, 1))) : u16(0);
         if (!kind || fixget<u16>(statement, pi::status) & pi::f_void) continue;
-        if (const Record entry = entry_of(dbcur, statement); entry)
-            all.push_back({address, rlget(entry, rec::tj::name, 1), kind,
-                           -posted_amount({statement, entry}, pi::total_entry, 1), rlget(statement, pi::receiver, 1),
-                           receivers_paid(dbcur, statement)});
+        const Record entry = entry_of(dbcur, statement);
+        const DMA own = entry ? rlget(entry, rec::tj::name, 1) : 0;
+        if (own && (!payee || own == payee))
+            all.push_back({address, own, kind, -posted_amount({statement, entry}, pi::total_entry, 1),
+                           rlget(statement, pi::receiver, 1), links_in(statement, pi::paid_for)});
     }
     return all;
 }
 
-HadOn::HadOn(u16 dbcur, MMD* contract) : statements(statements_on(dbcur, contract))
+HadOn::HadOn(u16 dbcur, MMD* contract) : HadOn(statements_on(dbcur, contract))
 {
     const DMA address = contract->MMD_RCD->RCD_mlDMA;
-    Delivery brought{.growers = growers_on(contract)};
-    std::set<DMA> billed = lots_billed(dbcur, links_in(contract, rec::seed_po::vendor));
-    const auto add = [&](const Delivery& its, DMA lot) {
-        for (const DMA payee : its.payees()) {
-            const std::vector<Billed::Part> left = its.unbilled(payee);
-            for (size_t at = 0; at < left.size(); ++at) {
-                const Load& load = its.loads[at];
-                Had& had = all_[{payee, load.receiver, lot}];
-                const i64 his = its.part(payee, load.quantity);
-                had.his += his;
-                had.billed += his - left[at].quantity;
-                had.cost_left += left[at].cents;
-                had.line = had.line ? std::min(had.line, load.line) : load.line;
-                had.shares = its.part(payee, whole_share);
-            }
-        }
-    };
-    const auto is_its = [address](const Load& load) { return load.contract == address; };
-    for (const DMA lot : billed)
-        for (const Delivery& its : Deliveries(dbcur, lot).all)
-            if (std::ranges::any_of(its.loads, is_its)) add(its, lot), has_bills |= !its.bills.empty();
+    std::set<DMA> lots;
     for (const DMA receiver : receivers_of(dbcur, address))
-        for (const SeedMove& load : loads_on(Record(rcred(dbcur, receiver)), address)) {
-            if (load.done.quantity <= 0 || billed.contains(load.seed.lot)) continue;
-            brought.loads = {{.receiver = receiver,
-                              .contract = address,
-                              .line = load.of.line,
-                              .quantity = load.done.quantity,
-                              .cents = sum(load.done.worth)}};
-            add(brought, load.seed.lot);
-        }
-    for (const GrowersStatement& one : statements)  // also for what turned out to be another contract's
+        for (const SeedMove& load : loads_on(Record(rcred(dbcur, receiver)), address))
+            lots.insert(stock_of(dbcur, load.seed));
+    for (const DMA lot : lots)
+        for (const Delivery& its : Deliveries(dbcur, lot).all) add(its, address);
+}
+
+HadOn::HadOn(u16 dbcur, const Delivery& its)
+    : HadOn(its.growers.empty() || its.loads.empty()
+                ? std::vector<GrowersStatement>()
+                : statements_on(dbcur, Record(rcred(dbcur, its.loads[0].contract))))
+{
+    if (!its.loads.empty()) add(its, its.loads[0].contract);
+}
+
+// Also for what turned out to be another contract's.
+HadOn::HadOn(std::vector<GrowersStatement> all) : statements(std::move(all))
+{
+    for (const GrowersStatement& one : statements)
         for (const DMA receiver : one.paid_for) {
             u16& stated = stated_[{one.payee, receiver}];
             stated = std::max(stated, one.kind);
         }
+}
+
+void HadOn::add(const Delivery& its, DMA contract)
+{
+    for (const DMA payee : its.payees()) {
+        const std::vector<Billed::Part> left = its.unbilled(payee);
+        for (size_t at = 0; at < left.size(); ++at) {
+            const Load& load = its.loads[at];
+            if (load.contract != contract) continue;
+            Had& had = all_[{payee, load.receiver, load.lot}];
+            const i64 his = its.part(payee, load.quantity);
+            had.his += his;
+            had.billed += his - left[at].quantity;
+            had.cost_left += left[at].cents;
+            had.line = had.line ? std::min(had.line, load.line) : load.line;
+            had.shares = its.part(payee, whole_share);
+            has_bills |= !its.bills.empty();
+        }
+    }
 }
 
 Had HadOn::of(DMA payee, DMA receiver, DMA lot) const
@@ -442,8 +415,22 @@ Had HadOn::of(DMA payee, DMA receiver, DMA lot) const
         all.line = one.line;
         all.shares = one.shares;
     }
-    const auto stated = stated_.find({payee, receiver});
-    if (stated != stated_.end()) all.stated = stated->second;
+    all.stated = stated(payee, receiver);
+    return all;
+}
+
+u16 HadOn::stated(DMA payee, DMA receiver) const
+{
+    const auto its = stated_.find({payee, receiver});
+    return its == stated_.end() ? u16(0) : its->second;
+}
+
+i64 HadOn::left(DMA payee, u16 since) const
+{
+    i64 all = 0;
+    for (const auto& [load, had] : all_)
+        if (const auto& [who, receiver, lot] = load; who == payee && (!since || stated(who, receiver) < since))
+            all += had.his - had.billed;
     return all;
 }
 
@@ -455,41 +442,15 @@ std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
     return numbers;
 }
 
-static bool has_paid(const GrowersStatement& one, DMA payee, DMA receiver, u16 since)
-{
-    return one.payee == payee && one.kind >= since && one.paid_for.contains(receiver);
-}
-
 void put_paid_last(u16 dbcur, DMA payee, std::vector<Load>& loads)
 {
-    std::map<DMA, std::vector<GrowersStatement>> statements;  // by contract
+    std::map<DMA, std::set<DMA>> paid;  // receivers, by contract
     for (const Load& load : loads)
-        if (const auto [its, is_new] = statements.try_emplace(load.contract); is_new && load.contract)
-            its->second = statements_on(dbcur, Record(rcred(dbcur, load.contract)));
-    std::ranges::stable_partition(loads, [&](const Load& load) {
-        return std::ranges::none_of(statements[load.contract], [&](const GrowersStatement& one) {
-            return has_paid(one, payee, load.receiver, harvest_advance);
-        });
-    });
-}
-
-// Of his part, what no bill pays, nor a statement of that kind or a later one.
-static i64 unpaid(const Delivery& its, std::span<const GrowersStatement> statements, DMA payee, u16 since)
-{
-    i64 all = 0;
-    const std::vector<Billed::Part> left = its.unbilled(payee);
-    for (size_t at = 0; at < left.size(); ++at)
-        if (std::ranges::none_of(statements, [&](const GrowersStatement& one) {
-                return has_paid(one, payee, its.loads[at].receiver, since);
-            }))
-            all += left[at].quantity;
-    return all;
-}
-
-static std::vector<GrowersStatement> statements_on(u16 dbcur, const Delivery& its)
-{
-    return its.growers.empty() || its.loads.empty() ? std::vector<GrowersStatement>()
-                                                    : statements_on(dbcur, Record(rcred(dbcur, its.loads[0].contract)));
+        if (const auto [its, is_new] = paid.try_emplace(load.contract); is_new && load.contract)
+            for (const GrowersStatement& one : statements_on(dbcur, Record(rcred(dbcur, load.contract)), payee))
+                its->second.insert(one.paid_for.begin(), one.paid_for.end());
+    std::ranges::stable_partition(loads,
+                                  [&](const Load& load) { return !paid[load.contract].contains(load.receiver); });
 }
 
 // Whoever sends a bill is paid by it for what is his, also where that was advanced. Only where it is for more does it pay
@@ -501,8 +462,8 @@ i64 for_others(u16 dbcur, const Delivery& its, const Billed& bill)
     for (const Load& load : its.loads)
         if (bill.receivers.contains(load.receiver))
             came += load.quantity, theirs += load.quantity - its.part(bill.vendor, load.quantity);
-    const i64 quantity = bill.quantity, left = unpaid(its, {}, bill.vendor, 0),
-              own = unpaid(its, statements_on(dbcur, its), bill.vendor, members_settlement);
+    const HadOn had(dbcur, its);
+    const i64 quantity = bill.quantity, left = had.left(bill.vendor), own = had.left(bill.vendor, members_settlement);
     if (quantity <= own || is_same(quantity, own)) return 0;
     return std::max(is_same(quantity, came) ? std::min(theirs, quantity - own) : 0,
                     is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
@@ -512,14 +473,15 @@ std::string statements_for(u16 dbcur, DMA lot, const Billed& more)
 {
     Deliveries all(dbcur, lot);
     const Delivery& its = all.of(more);
-    std::vector<GrowersStatement> found = statements_on(dbcur, its);
+    const HadOn had(dbcur, its);
     const i64 theirs = for_others(dbcur, its, more);
     i64 others = 0;
     for (const DMA name : its.payees())
-        if (name != more.vendor) others += unpaid(its, found, name, harvest_advance);
+        if (name != more.vendor) others += had.left(name, harvest_advance);
     const auto covers = [](i64 left, i64 billed) { return is_like(std::min(left, billed), billed); };
-    const bool is_his = !covers(unpaid(its, found, more.vendor, harvest_advance), more.quantity - theirs);
+    const bool is_his = !covers(had.left(more.vendor, harvest_advance), more.quantity - theirs);
     if (!is_his && covers(others, theirs)) return {};
+    std::vector<GrowersStatement> found = had.statements;
     std::erase_if(found, [&](const GrowersStatement& one) { return (one.payee == more.vendor) != is_his; });
     return numbers_of(dbcur, found);
 }

@@ -61,8 +61,8 @@ struct GrowersStatement {
 
     bool settles() const { return !is_advance(kind); }
 };
-std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract);  // the last one first; void ones left out
-std::set<DMA> receivers_paid(u16 dbcur, MMD* statement);
+// The last one first, without void ones. Of one payee, or of all.
+std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract, DMA payee = 0);
 
 // What a payee has had for his part of what a receiver brought into a lot.
 struct Had {
@@ -81,12 +81,19 @@ class HadOn
 {
 public:
     HadOn(u16 dbcur, MMD* contract);
+    HadOn(u16 dbcur, const Delivery& its);               // of a lot alone
     Had of(DMA payee, DMA receiver, DMA lot = 0) const;  // 0: into all lots
+    // In stock, of all his parts: what no bill pays, nor a statement of that kind or a later one. 0: whatever was stated.
+    i64 left(DMA payee, u16 since = 0) const;
 
     const std::vector<GrowersStatement> statements;
     bool has_bills = false;
 
 private:
+    explicit HadOn(std::vector<GrowersStatement> all);
+    void add(const Delivery& its, DMA contract);
+    u16 stated(DMA payee, DMA receiver) const;
+
     std::map<std::tuple<DMA, DMA, DMA>, Had> all_;  // by payee, receiver and lot
     std::map<std::pair<DMA, DMA>, u16> stated_;     // by payee and receiver
 };

@@ -95,31 +95,3 @@ TEST_F(Growers, SharesThatLeaveSomethingToNobodyAreTold)
     EXPECT_EQ(doubt({{1, 0, 0}, {2, 0, 0}}), "Who gets how much of this crop? Nobody has a share yet.");
     EXPECT_EQ(doubt({{1, 6000, 0}}), "The shares are 60 % together, not 100 %.") << "his landlord is gone";
 }
-
-// Until they named their receivers, an advance was for what had come by its day, and a settlement for all.
-TEST_F(Growers, OldStatementsPaidForWhatHadCome)
-{
-    namespace pi = rec::seed_pi;
-    const DMA contract = rcwrtd(db, rcalc(db, rec::seed_po::file));
-    const auto receive = [&](u16 day) {
-        MMD* const receiver = rcalc(db, rec::process::file);
-        fdput(receiver, rec::process::codes, 1, "6");
-        fixput<u16>(receiver, rec::process::date, day);
-        rlput(receiver, rec::process::contract, 1, contract);
-        return rcwrtd(db, receiver);
-    };
-    const DMA early = receive(100), late = receive(200);
-    const auto paid_by = [&](const char* kind, DMA named) {
-        MMD* const entry = rcalc(db, rec::tj::file);
-        fixput<u16>(entry, rec::tj::date, 150);
-        const Record statement(rcalc(db, pi::file));
-        rlput(statement, pi::tj, 1, rcwrtd(db, entry));
-        rlput(statement, pi::order, 4, contract);
-        fdput(statement, pi::paid_as, 1, kind);
-        if (named) rlput(statement, pi::paid_for, 1, named);
-        return receivers_paid(db, statement);
-    };
-    EXPECT_EQ(paid_by("2", 0), std::set<DMA>{early});
-    EXPECT_EQ(paid_by("4", 0), (std::set<DMA>{early, late}));
-    EXPECT_EQ(paid_by("2", late), std::set<DMA>{late}) << "who says it is believed";
-}

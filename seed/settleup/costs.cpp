@@ -45,7 +45,7 @@ seed::Came without_earlier(u16 dbcur, DMA payee, const SeedMove& line, DMA contr
     if (!order) return came;
     i64 all = *line.posted;
     seed::Came had;
-    for (const seed::GrowersStatement& one : earlier_statements(dbcur, order, payee)) {
+    for (const seed::GrowersStatement& one : seed::statements_on(dbcur, order, payee)) {
         const Record earlier(rcredf(dbcur, one.address, pi::file));
         const std::vector<SeedMove> moves = earlier ? seed_on(earlier, seed_bought) : std::vector<SeedMove>();
         for (u16 at = 1; at <= moves.size(); ++at) {

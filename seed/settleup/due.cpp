@@ -211,7 +211,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
                 had.has_bills ? delivered(dbcur, contract, receivers, had, payee.name) : brought};
         for (const Delivery& one : due.deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
-            for (const seed::GrowersStatement& one : earlier_statements(dbcur, contract, payee.name))
+            for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract, payee.name))
                 due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);

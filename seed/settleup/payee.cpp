@@ -50,13 +50,6 @@ std::vector<Payee> parts_of_payee(MMD* contract, DMA name, const char* driver)
     return his.empty() ? refused("Share percent is missing from grower/landlord") : his;
 }
 
-std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract, DMA payee)
-{
-    std::vector<seed::GrowersStatement> earlier = seed::statements_on(dbcur, contract);
-    std::erase_if(earlier, [payee](const seed::GrowersStatement& one) { return one.payee != payee; });
-    return earlier;
-}
-
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
 {
     std::vector<DMA> found;
@@ -87,7 +80,7 @@ bool is_paid(u16 dbcur, const seed::HadOn& had, MMD* contract, DMA payee, u16 ki
     const std::vector<DMA> void_ones = void_but_paid(dbcur, contract->MMD_RCD->RCD_mlDMA, payee, 0);
     const auto is_for = [&](DMA one) { return rlget(Record(rcred(dbcur, one)), pi::receiver, 1) == receiver; };
     return std::ranges::none_of(void_ones, is_for) && std::ranges::any_of(void_ones, [&](DMA one) {
-               return seed::receivers_paid(dbcur, Record(rcred(dbcur, one))).contains(receiver);
+               return seed::links_in(Record(rcred(dbcur, one)), pi::paid_for).contains(receiver);
            });
 }
 

@@ -182,7 +182,7 @@ public:
             t.address(receiver);
             for (const u16 relation : {pr::variety, pr::lot, pr::documents}) t.relation(request, relation);
             if (const Record its(rcredf(dbcur, contract, po::file)); its && !receiver)
-                for (const seed::GrowersStatement& one : earlier_statements(dbcur, its, rlget(request, pr::payee, 1)))
+                for (const seed::GrowersStatement& one : seed::statements_on(dbcur, its, rlget(request, pr::payee, 1)))
                     t.relation(Record(rcred(dbcur, one.address)), pi::lot);
             for (const DMA one : void_but_paid(dbcur, contract, rlget(request, pr::payee, 1), receiver)) {
                 t.address(one);

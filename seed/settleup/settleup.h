@@ -101,7 +101,6 @@ Made make_statement(const Payment& p);
 
 // ---- Which statements there are
 
-std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract, DMA payee);
 // That were voided while his checks for them stood: it is money he has had. For a harvest advance, those of its receiver.
 // Without a contract, those of all.
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);

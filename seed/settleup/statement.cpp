@@ -258,7 +258,7 @@ GL Statement::stock_account(const Seed& seed) const
 // His statements for the same loads.
 std::vector<seed::GrowersStatement> Statement::earlier() const
 {
-    std::vector<seed::GrowersStatement> all = earlier_statements(p_.dbcur, p_.contract, p_.payee.name);
+    std::vector<seed::GrowersStatement> all = seed::statements_on(p_.dbcur, p_.contract, p_.payee.name);
     const DMA own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
     std::erase_if(all, [&](const seed::GrowersStatement& one) {
         return own && (one.receiver != own || one.kind == p_.kind);  // of this kind only his other parts have one
@@ -363,7 +363,7 @@ bool Statement::withdraw_worth()
     for (const DMA address : receivers_of(p_.dbcur, contract))
         if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
             for (const SeedMove& load : loads_on(receiver, contract)) came.emplace(load.seed.variety, load.seed.lot);
-    for (const seed::GrowersStatement& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
+    for (const seed::GrowersStatement& one : seed::statements_on(p_.dbcur, p_.contract, p_.payee.name))
         if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
             for (const SeedMove& line : seed_on(statement, seed_bought))
                 if (line.seed.lot && !came.contains({line.seed.variety, line.seed.lot}))
@@ -569,7 +569,7 @@ static std::vector<SeedMove> lots_behind(const Payment& p)
 {
     std::vector<SeedMove> lots;
     for (const Delivery& one : deliveries_in(p)) lots.push_back({.seed = one.seed, .stays = true});
-    for (const seed::GrowersStatement& one : earlier_statements(p.dbcur, p.contract, p.payee.name))
+    for (const seed::GrowersStatement& one : seed::statements_on(p.dbcur, p.contract, p.payee.name))
         if (const Record statement(rcredf(p.dbcur, one.address, pi::file)); statement)
             for (const SeedMove& line : seed_on(statement, seed_bought))
                 lots.push_back({.seed = line.seed, .stays = true});
