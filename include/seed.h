@@ -35,6 +35,8 @@ std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from
 std::optional<i64> converted(const Seed&, UnitPrice, const Measure&, const Measure&) = delete;  // costs go inversely
 // The same for whoever adds up bags and pounds: what has no quantity there counts nothing.
 i64 counted_in(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
+// For whoever has to go on with some number: a bag of which nobody says how much it is counts as a pound.
+i64 counted_at_least(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure& from, const Measure& to);
 // The same for a lot as it is being typed, or as it was.
 Measure measure_of(u16 dbcur, MMD* lot);

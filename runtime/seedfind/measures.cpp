@@ -35,6 +35,11 @@ i64 counted_in(const Seed& seed, i64 quantity, const Measure& from, const Measur
     return quantity ? converted(seed, quantity, from, to).value_or(0) : 0;
 }
 
+i64 counted_at_least(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
+{
+    return converted(seed, quantity, from, to).value_or(quantity);
+}
+
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to)
 {
     const Ratio ratio = pieces(in_stock(dbcur, lot), from, to) * live_part(0, lot, from, to);

@@ -595,7 +595,7 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
 i64 Process::open_on(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const
 {
     const i64 open = quantity_in(fdget(contract, po::open_quantity, from));
-    return converted(seed, open, seed::order_measure(contract, from), wanted).value_or(open);
+    return counted_at_least(seed, open, seed::order_measure(contract, from), wanted);
 }
 
 // Usual costs don't take its place any more.

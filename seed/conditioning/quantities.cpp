@@ -192,7 +192,7 @@ void Process::keep_part(u16 line, const Measure& before)
 {
     const i64 part = number_at(in.quantity, line);
     if (!part || was_typed(at(in.quantity), line)) return;
-    put_number(in.quantity, line, converted(seed_at(in, line), part, before, measure_at(in, line)).value_or(part));
+    put_number(in.quantity, line, counted_at_least(seed_at(in, line), part, before, measure_at(in, line)));
 }
 
 // In the bags of what comes out.

@@ -179,6 +179,7 @@ private:
     void offer_commission(u16 line, MMD* variety);
     void show_commission(u16 line, i64 cents);
     void follow_commission(u16 line);
+    void drop_commission(u16 line);
     bool is_commission(u16 line) const;
     bool has_commission(u16 line) const;  // on the line below
     void follow(u16 column, u16 line);
@@ -188,6 +189,10 @@ private:
 
     // Its seed
     void place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package);
+    bool leave_seed(u16 line, const Seed& before, const Seed& now);
+    void describe_seed(u16 line, const Seed& before, const Seed& now, const std::string& package);
+    void follow_account(u16 line, const Seed& before, const Seed& now);
+    void enter_words(u16 line, const Seed& before);
 
     // Orders
     DMA choose_order();

@@ -292,6 +292,11 @@ void SeedBill::follow_commission(u16 line)
         show_commission(own, commission_on(line, variety));
 }
 
+void SeedBill::drop_commission(u16 line)
+{
+    if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
+}
+
 void SeedBill::follow_worth(u16 line)
 {
     show_variance(line);
@@ -531,46 +536,73 @@ void SeedBill::propose_cost(const Seed& seed, u16 line)
     }
 }
 
-void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
+static bool is_same(const Seed& a, const Seed& b) { return a.variety == b.variety && a.lot == b.lot; }
+
+// What was of the seed that stood there goes with it; what an order or the vendor's paper says stays. True: the line is
+// counted otherwise now.
+bool SeedBill::leave_seed(u16 line, const Seed& before, const Seed& now)
 {
-    const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
-    const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
-    const i64 amount = cents_at(p_.p_AM, line);
-    bool is_recounted = false;
+    const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);
+    const bool is_said =
+        was_typed(p_.p_UP, line) || was_typed(p_.p_AM, line) || (own_.record && line_on_file(p_.p_IN, line));
+    if (!is_agreed && !is_said) leave_price(before, now, line);
+    for (const u16 column : {p_.p_RA, p_.p_QU})
+        if (on_screen(column)) set_line(column, line, "");
+    mark_received(line, false);
+    return follow_live_factor(before, now, line);
+}
+
+// It is for as much money as before, however the seed is counted.
+void SeedBill::describe_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);
     for (const u16 column : {p_.p_QO, p_.p_UP})  // ordered in words: ten of them are no ten pounds at that price
         if (!before.variety && !is_empty(column, line)) note_typed(column, line);
-    if (other_lot) {
-        const bool is_known = is_agreed || was_typed(p_.p_UP, line) || was_typed(p_.p_AM, line) ||
-                              (own_.record && line_on_file(p_.p_IN, line));  // the vendor's paper says it
-        if (!is_known) leave_price(before, now, line);
-        is_recounted = follow_live_factor(before, now, line);
-        for (const u16 column : {p_.p_RA, p_.p_QU})
-            if (on_screen(column)) set_line(column, line, "");
-        mark_received(line, false);
-    }
-    const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    const i64 amount = cents_at(p_.p_AM, line);
+    const bool is_recounted = !is_same(before, now) && leave_seed(line, before, now);
     const i64 owed = is_recounted ? amount : cents_at(p_.p_AM, line);
-    is_recounted |= describe(before, now, package, line, is_agreed);
-    if (is_recounted && !is_empty(p_.p_UP, line) && owed) put_cents(p_.p_AM, line, owed);  // however it is counted
-    if (is_empty(p_.p_UP, line)) {
-        set_line(p_.p_AM, line, "");
-        propose_cost(now, line);
-    }
+    if ((describe(before, now, package, line, is_agreed) || is_recounted) && !is_empty(p_.p_UP, line) && owed)
+        put_cents(p_.p_AM, line, owed);
+    if (!is_empty(p_.p_UP, line)) return;
+    set_line(p_.p_AM, line, "");
+    propose_cost(now, line);
+}
+
+void SeedBill::follow_account(u16 line, const Seed& before, const Seed& now)
+{
     const DMA job = account_at(p_.p_AC, line).job;
-    if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
-    if (other && !was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
+    if (!is_same(before, now)) seed::leave_account(dbcur, p_.p_AC, line, before);
+    if (before.variety != now.variety && !was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
     if (!rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, usual_account(line));
     stay_with_job(p_.p_AC, line, job);
+}
+
+void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const i64 amount = cents_at(p_.p_AM, line);
+    describe_seed(line, before, now, package);
+    follow_account(line, before, now);
+    const Record lot(rcredf(dbcur, now.lot, rec::lot::file));
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);
     if (own_.has_taxes && on_screen(p_.p_RA)) set_line(p_.p_RA, line, std::to_string(tax_rate(line)).c_str());
     show_amount(line);
     show_variance(line);
     test_account(line);
-    if (!seed::is_same_variety(dbcur, before.variety, now.variety) && is_commission(u16(line + 1)))
-        remove_line(columns(), u16(line + 1));  // what is withheld for the seed that stood here
+    if (!seed::is_same_variety(dbcur, before.variety, now.variety)) drop_commission(line);
     if (cents_at(p_.p_AM, line) != amount) follow_commission(line);
-    offer_commission(line, variety);
+    offer_commission(line, seed::stocked_variety(dbcur, now.variety));
+}
+
+void SeedBill::enter_words(u16 line, const Seed& before)
+{
+    if (before.variety) {
+        set_account(p_.p_AC, line, {});
+        show_variance(line);
+        drop_commission(line);
+    }
+    show_total();
+    if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_DS, line);
 }
 
 void SeedBill::enter_seed()
@@ -584,23 +616,12 @@ void SeedBill::enter_seed()
     std::string package;
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(p_.p_UM, line), now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
+    if (entry == Entry::none) return enter_words(line, before);
     const bool goes_on = pws->G_action == EXIT_ENTER;
-    if (entry == Entry::none) {  // a line in words
-        if (before.variety) {
-            set_account(p_.p_AC, line, {});
-            show_variance(line);
-            if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
-        }
-        show_total();
-        if (goes_on) go_to(pws, p_.p_DS, line);
-        return;
-    }
-    if (now.variety != before.variety || now.lot != before.lot || is_empty(p_.p_UP, line))
-        place_seed(line, before, now, package);
+    if (!is_same(before, now) || is_empty(p_.p_UP, line)) place_seed(line, before, now, package);
     // More of an order that is billed above: its number stood there before anything else.
-    const Record order(before.variety || !is_empty(p_.p_PN, line)
-                           ? nullptr
-                           : rcredf(dbcur, rlget(nullptr, p_.p_PO, line), rec::seed_po::file));
+    const bool is_of_order = !before.variety && is_empty(p_.p_PN, line);
+    const Record order(is_of_order ? rcredf(dbcur, rlget(nullptr, p_.p_PO, line), rec::seed_po::file) : nullptr);
     if (order) take_lines(order);
     show_total();
     if (!goes_on || (order && !is_empty(p_.p_PN, line))) return;

@@ -200,7 +200,7 @@ void SeedBill::drop_lines_of(DMA order)
 {
     for (u16 line = lines(); line; --line) {
         if (rlget(nullptr, p_.p_PO, line) != order && line != pws->G_fldlin) continue;
-        if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
+        drop_commission(line);
         remove_line(columns(), line);
     }
     pws->G_fldlin = u16(lines() + 1);  // below those that stay

@@ -136,9 +136,8 @@ bool SeedBill::is_surely_for(u16 line, std::span<const seed::Load> loads) const
         if (seed::is_same(billed, came) || billed > came) return seed::is_same(billed, came);
     i64 open = 0;
     for (const u16 from : open_lines_for(order, line))
-        open += converted(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
-                          seed::order_measure(order, from), {})
-                    .value_or(billed);
+        open += counted_at_least(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
+                                 seed::order_measure(order, from), {});
     return open < billed;
 }
 

@@ -123,7 +123,7 @@ void SeedOrder::enter_seed()
 // A part may have come in pounds, and the rest be written as bags.
 i64 SeedOrder::counted_on(u16 line, i64 quantity, const Measure& in) const
 {
-    return converted(seed::linked_seed(p_.p_IN, line), quantity, in, quantity_measure(line)).value_or(quantity);
+    return counted_at_least(seed::linked_seed(p_.p_IN, line), quantity, in, quantity_measure(line));
 }
 
 bool SeedOrder::stays_live(u16 line) const

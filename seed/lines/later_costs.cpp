@@ -203,7 +203,7 @@ static bool takes_cost(MMD* process, const SeedMove& made)
 
 static i64 pounds_of(const SeedMove& line)
 {
-    return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
+    return counted_at_least(line.seed, line.done.quantity, {}, {'L', ""});
 }
 
 // By what each is worth; where nothing is, by its weight.
