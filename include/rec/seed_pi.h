@@ -27,10 +27,7 @@ constexpr int po_line = 30, tax_rate = 31;
 
 constexpr int moved = 37;    // by line; quantity in stock and 13 amounts, split by 254: what the line did
 constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
-constexpr int ran_from =
-    39;  // by line, days with their parts; of a statement: since when the cost of what left follows
-// by line, cents for each load in ran_from: what received seed had cost when it came
-constexpr int taken_back = 41;
+constexpr int loads = 39;    // by line; for which loads of its lot the line pays: see came_text
 // by line, in stock; how much of received seed pays the vendor for what is others' on the contract
 constexpr int for_others = 42;
 constexpr int receivers = 43;  // by line, "R8001, R8002"; for whose seed it is the bill

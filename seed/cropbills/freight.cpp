@@ -79,7 +79,7 @@ seed::Came SeedBill::carried_as_filed(MMD* filed, const std::vector<SeedMove>& b
         return old.seed.variety == now.seed.variety && old.seed.lot == now.seed.lot;
     };
     const u16 own = line_before(line);
-    if (!own || own > before.size() || is_blank(fdget(filed, pi::ran_from, own))) return {};
+    if (!own || own > before.size() || is_blank(fdget(filed, pi::loads, own))) return {};
     const SeedMove& was = before[own - 1u];
     seed::Came loads = seed::came_of(filed, own);
     if (is_alike(was))
@@ -116,7 +116,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now, con
             came = last_loads(came, std::abs(stocked(freight)));
         }
         if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
-        fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
+        fdput(bill, pi::loads, line, seed::came_text(came).c_str());
     }
 }
 

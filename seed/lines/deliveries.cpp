@@ -67,18 +67,6 @@ i64 Billed::cents() const
     return sum;
 }
 
-static std::map<When, Billed::Part> loads_on(MMD* bill, u16 line)
-{
-    std::map<When, Billed::Part> loads;
-    std::istringstream taken(text_in(bill, pi::taken_back, line));
-    for (const auto& [load, quantity] : came_of(bill, line)) {
-        std::string cents;
-        std::getline(taken, cents, ',');
-        loads[load] = {quantity, s8btd(cents.c_str())};
-    }
-    return loads;
-}
-
 BilledLines billed_on(u16 dbcur, MMD* bill)
 {
     BilledLines lines;
@@ -91,23 +79,24 @@ BilledLines billed_on(u16 dbcur, MMD* bill)
                .vendor = entry ? rlget(entry, rec::tj::name, 1) : 0,
                .receivers = receivers_on(dbcur, text_in(bill, pi::receivers, line)),
                .quantity = stocked(move),
-               .for_others = s8btd(fdget(bill, pi::for_others, line)),
-               .loads = loads_on(bill, line)};
-        for (const auto& [load, part] : its.loads) its.names.insert(load);
+               .for_others = s8btd(fdget(bill, pi::for_others, line))};
+        for (const auto& [load, quantity] : came_of(bill, line)) {
+            its.loads[load].quantity = quantity;
+            its.names.insert(load);
+        }
+        for (const auto& [load, cents] : taken_back(bill, line)) its.loads[load].cents = cents;
     }
     return lines;
 }
 
 void remember(MMD* bill, u16 line, const Billed& its)
 {
-    Came came;
-    std::string cents;
+    Came came, costs;
     for (const auto& [load, part] : its.loads) {
         came[load] = part.quantity;
-        cents += (cents.empty() ? "" : ",") + std::to_string(part.cents);
+        costs[load] = part.cents;
     }
-    fdput(bill, pi::ran_from, line, came_text(came).c_str());
-    fdput(bill, pi::taken_back, line, cents.c_str());
+    fdput(bill, pi::loads, line, came_text(came, costs).c_str());
     fdput(bill, pi::for_others, line, its.for_others ? std::to_string(its.for_others).c_str() : "");
 }
 

@@ -44,50 +44,45 @@ Came by_load(const Came& came, i64 cents)
     return parts;
 }
 
-// "46356/81920/1 95000000": the day, which load, and how much of it.
-std::string came_text(const Came& came)
+// "46356/81920/1 95000000 1250": the day, which load, how much of it, and what that had cost.
+std::string came_text(const Came& came, const Came& costs)
 {
     std::string text;
     for (const auto& [load, quantity] : came) {
         text += (text.empty() ? "" : ",") + std::to_string(load.day);
         if (load.filed) text += "/" + name_of_load(load);
         text += " " + std::to_string(quantity);
+        if (const auto cost = costs.find(load); cost != costs.end()) text += " " + std::to_string(cost->second);
     }
     return text;
 }
 
-static Came came_in(const std::string& text)
+static Came came_in(const std::string& text, bool costs)
 {
     Came came;
     std::istringstream loads(text);
     for (std::string one; std::getline(loads, one, ',');) {
         When load;
         unsigned long long filed = 0;
-        long long quantity = 1;  // without one it all came on that day
+        long long quantity = 0, cost = 0;
+        const size_t space = std::min(one.find(' '), one.size());
         if (std::sscanf(one.c_str(), "%hu/%llu/%hu", &load.day, &filed, &load.line) < 1 || !load.day) continue;
+        std::sscanf(one.c_str() + space, "%lld %lld", &quantity, &cost);
         load.filed = filed;
-        if (const size_t space = one.find(' '); space != one.npos) quantity = s8btd(one.c_str() + space + 1);
-        came[load] = quantity;
+        came[load] = costs ? cost : quantity;
     }
     return came;
 }
 
-Came came_of(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::ran_from, line)); }
+Came came_of(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::loads, line), false); }
+Came taken_back(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::loads, line), true); }
 
 // Each load costs its part of the bill in the end. What it had cost when it came, the bill has taken back.
 Came ran_by_load(MMD* bill, u16 line, i64 cents)
 {
-    Came taken = came_of(bill, line);
-    const Came loads = taken;
-    const bool is_received = flags_on(bill, line) & f_received;
-    std::istringstream all(is_received ? text_in(bill, rec::seed_pi::taken_back, line) : "");
-    for (auto& [load, its] : taken) {
-        std::string one;
-        std::getline(all, one, ',');
-        its = s8btd(one.c_str());
-        cents += its;
-    }
-    Came parts = by_load(loads, cents);
+    const Came taken = taken_back(bill, line);
+    for (const auto& [load, its] : taken) cents += its;
+    Came parts = by_load(came_of(bill, line), cents);
     for (const auto& [load, its] : taken) parts[load] -= its;
     return parts;
 }

@@ -29,9 +29,12 @@ When load_on(MMD* process, u16 line);                // all that comes out of ot
 std::string name_of_load(const When& load);          // wherever it stands by now
 When load_named(const std::string& name, When own);  // own: without a name
 Came by_load(const Came& came, i64 cents);           // shared out, to the last cent
-std::string came_text(const Came& came);             // as a grower's statement remembers it
-Came came_of(MMD* bill, u16 line);                   // as it remembers it
-Came ran_by_load(MMD* bill, u16 line, i64 cents);    // of what that line brought
+// As bills, freight and growers' statements remember for which loads they are: how much of each, and for seed that was
+// received, what that had cost when it came.
+std::string came_text(const Came& came, const Came& costs = {});
+Came came_of(MMD* bill, u16 line);
+Came taken_back(MMD* bill, u16 line);
+Came ran_by_load(MMD* bill, u16 line, i64 cents);  // of what that line brought
 
 DMA stock_of(u16 dbcur, const Seed& seed);  // a lot, or bags and chemicals that stand in none
 // All of it, until now; or that for which no bill has brought such costs yet. Below 0: for which one has.

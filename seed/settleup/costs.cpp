@@ -75,7 +75,7 @@ void remember_loads(u16 dbcur, MMD* statement, DMA payee)
         const seed::Came came = loads_into(dbcur, contract, receiver, move.seed.lot, payee);
         if (came.empty()) continue;
         const seed::Came own = receiver ? came : without_earlier(dbcur, payee, move, contract, came);
-        fdput(statement, pi::ran_from, move.of.line, seed::came_text(own).c_str());
+        fdput(statement, pi::loads, move.of.line, seed::came_text(own).c_str());
     }
 }
 
