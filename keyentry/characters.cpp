@@ -315,38 +315,47 @@ static void put_behind_sign(Edit& e)
     settle(e);
 }
 
+// 12,5 and 1/2 are no 125 and 12: a sign that the number doesn't take stood between its digits.
+static bool lost_a_sign(const Edit& e)
+{
+    const auto [sign, before, ends_decimals] = std::exchange(refused, {});
+    const int behind = sign ? whole_digits(e) - before : 0;
+    const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
+    const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
+    return (ends_decimals && is_digit(e.pws->l_chr)) || (behind > 0 && !is_thousands);
+}
+
+static std::string room_in(const Edit& e)
+{
+    if (is_number_of_record(e)) return "?There is room for " + std::to_string(e.f->max_chars) + " signs";
+    return is_phone(e) ? "?There is room for ten digits. An extension, or a number abroad, fits into a comment"
+                       : "?There is no room here for so many digits";
+}
+
 Typed take_as_typed(Edit& e, bool tells)
 {
     if (tells) put_behind_sign(e);
     const auto [in_front, between, at_end] = std::exchange(letters, {});
     if (is_day(e)) {
-        const bool is_lost = in_front > 1 && tells;
-        if (is_lost) errmsg(MSGF_BOX, "?Only a date is taken here");
-        return is_lost ? Typed::refused : Typed::whole;
+        if (in_front < 2 || !tells) return Typed::whole;
+        errmsg(MSGF_BOX, "?Only a date is taken here");
+        return Typed::refused;
     }
-    if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells && !between) {  // he has read it, and the number counts
-        errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
-                                     : "?Only a number is taken here");
-        return *e.f->value && !in_front ? Typed::to_read : Typed::refused;
+    const bool has_number = *e.f->value;
+    if ((in_front > has_number || at_end) && tells && !between) {  // he has read it, and the number counts
+        errmsg(MSGF_BOX, has_number ? "?Only the number is taken. A unit has its own column, if any"
+                                    : "?Only a number is taken here");
+        return has_number && !in_front ? Typed::to_read : Typed::refused;
     }
-    const bool is_cut = std::exchange(lacks_room, false);
-    const auto [sign, before, ends_decimals] = std::exchange(refused, {});
-    const int behind = sign ? whole_digits(e) - before : 0;
-    const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
-    const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
-    const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
-    if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return Typed::whole;
+    const bool is_cut = std::exchange(lacks_room, false), is_parted = lost_a_sign(e);
+    if (!is_cut && !between && !is_parted) return Typed::whole;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     e.f->first_shown = 1;  // what was typed had scrolled
     settle(e);
-    if (tells && is_cut && is_number_of_record(e))
-        errmsg(MSGF_BOX, ("?There is room for " + std::to_string(e.f->max_chars) + " signs").c_str());
-    else if (tells)
-        errmsg(MSGF_BOX, is_cut && is_phone(e)
-                             ? "?There is room for ten digits. An extension, or a number abroad, fits into a comment"
-                         : is_cut  ? "?There is no room here for so many digits"
-                         : between ? "?Only a number is taken here"
-                                   : "?Decimals stand behind a point. A half is .5");
+    const std::string why = is_cut    ? room_in(e)
+                            : between ? "?Only a number is taken here"
+                                      : "?Decimals stand behind a point. A half is .5";
+    if (tells) errmsg(MSGF_BOX, why.c_str());
     return Typed::refused;
 }
 

@@ -18,8 +18,7 @@ public:
     void run();
 
 private:
-    enum turn { NEXT, LEAVE, END };                 // END = without the leave steps
-    enum stage { GO_ON, NEXT_TURN, LEAVE_SCREEN };  // what a step of the turn wants
+    enum turn { GO_ON, NEXT, LEAVE, END };  // what a step of it wants; END = without the leave steps
     struct Place {
         u16 prompt = 0, line = 0;
     };
@@ -39,6 +38,10 @@ private:
 
     // a turn
     turn take_turn();
+    turn move_on();
+    turn arrive();
+    turn take_input();
+    turn answer_exit();
     void set_last();
     void rest_or_move();
     void move();
@@ -49,10 +52,10 @@ private:
     bool enter_prompt();
     void want_own_list_box();
     bool passed_over();
-    stage input();
-    stage click_in_other_list();
+    turn input();
+    turn click_in_other_list();
     bool after_release();
-    stage menu_click();
+    turn menu_click();
     void paged_exit();
 
     // lists for the exit
@@ -66,7 +69,7 @@ private:
     void hold_warned_entry();
     bool screen_lists() { return !has_screen_lists(pws) || run_screen_list(pws); }
 
-    stage turn_page();
+    turn turn_page();
     bool act_on_exit();
     void explain_field();
     bool is_closing() const;
@@ -418,7 +421,7 @@ static bool is_marked(const PWS* pws, u16 prompt)
            (pws->redisplay_bits[prompt / 8] >> prompt % 8 & 1);
 }
 
-Loop::stage Loop::input()
+Loop::turn Loop::input()
 {
     clear(pws->G_control, GC_PAGED);
     const bool as_whole = (pws->aux_inp.state & ED_RIGHT) || (action_now() & PA_DATE);  // a click selects it
@@ -434,7 +437,7 @@ Loop::stage Loop::input()
         pws->G_still_lit = 1;
         pws->redisplay_bits[0] &= 0xFE;
     }
-    if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE_SCREEN;
+    if (has(pws->G_2control, GC2_STOP) || stopped()) return LEAVE;
     if (!pws->G_mouse_menu) show_line_names();
     const Place shown = resting ? Place{} : here();
     constexpr u16 rest = CF_TEXT_ONLY | CF_INPUT;
@@ -444,7 +447,7 @@ Loop::stage Loop::input()
         const WithBits in_field(pws->G_12control, GC12_IN_FIELD);
         display_prompt(resting ? rest : pws->G_still_lit ? typed_into | CF_GROUP_PASS : typed_into);
     }
-    if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE_SCREEN;
+    if (stopped() || has(pws->G_control, GC_LEAVE)) return LEAVE;
     typing.ended(pws, shown.prompt, shown.line);
     entered = shown;
     pws->G_still_lit = 0x4000;
@@ -476,7 +479,7 @@ void Loop::hold_warned_entry()
 
 // A click on a row of another list runs that list's functions; the cursor stays where it is. A caption that looks like
 // a button acts when it is let go where it was pressed.
-Loop::stage Loop::click_in_other_list()
+Loop::turn Loop::click_in_other_list()
 {
     constexpr u64 click_through = PA_BY_LINE | PA_LIST_ROW;
     const u16 target = pws->G_mouse_prompt;
@@ -489,7 +492,7 @@ Loop::stage Loop::click_in_other_list()
     if (const u16 key = on_button ? u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, target))) : u16(0)) {
         const bool again = key == KEY_PRINT && pws->did_doubleclick;  // one click prints, and so does a double one
         if (!again && !lacks_line(pws, key)) put_auto_spec_key(pws, key);
-        return NEXT_TURN;
+        return NEXT;
     }
     const Place before = here();
     const u16 line = pws->G_mouse_line;
@@ -497,7 +500,7 @@ Loop::stage Loop::click_in_other_list()
     load_lists();
     const bool any = has_prompt_lists(pws);
     if (any && !take(pws->G_1control, GC1_PROMPT_RAN) && (!prompt_lists() || has(pws->G_control, GC_LEAVE)))
-        return LEAVE_SCREEN;
+        return LEAVE;
     if (!on_button || pws->G_prompt == target)
         go(before);
     else
@@ -506,7 +509,7 @@ Loop::stage Loop::click_in_other_list()
     load_lists();
     if (!any) return GO_ON;
     stop_funcs();
-    return NEXT_TURN;
+    return NEXT;
 }
 
 // The button came up after a repeated action: its lists run once, at the end.
@@ -523,13 +526,13 @@ bool Loop::after_release()
     return true;
 }
 
-Loop::stage Loop::menu_click()
+Loop::turn Loop::menu_click()
 {
     constexpr u64 menu_entry = PA_LIST_ROW | PA_TAB_INSERTS;
     if (pws->G_mouse_menu && (action_now() & menu_entry) == menu_entry && pws->l_keyhit == MOUSE_PRESS) {
         prompt(PF_VALUE, pws->G_prompt);
         pws->G_prompt = std::max<u16>(moved_to, 15);
-        return NEXT_TURN;
+        return NEXT;
     }
     if (pws->G_pop_submenu) pws->G_action = EXIT_ESC;
     return GO_ON;
@@ -635,7 +638,7 @@ static bool holds_something(const PWS* pws, i32 page)
     return false;
 }
 
-Loop::stage Loop::turn_page()
+Loop::turn Loop::turn_page()
 {
     if (pws->G_action != EXIT_NEXT_PAGE && pws->G_action != EXIT_PREV_PAGE) return GO_ON;
     const i32 pages = std::max<i32>(pws->G_sc_maxpages, 1), now = pws->G_sc_page;
@@ -645,7 +648,7 @@ Loop::stage Loop::turn_page()
     } while (next != now && !holds_something(pws, next));
     if (pws->stopfuncs) return GO_ON;
     if (next != now) page(u16(next));
-    return NEXT_TURN;
+    return NEXT;
 }
 
 bool Loop::is_closing() const
@@ -733,19 +736,21 @@ bool Loop::act_on_exit()
     return true;
 }
 
-Loop::turn Loop::take_turn()
+Loop::turn Loop::move_on()
 {
-    if (!std::exchange(start_by_entering, false)) {
-        if (!pws->pmtrec[1] || pws->do_get_keyentry == 1) return END;
-        if (pws->do_get_keyentry) pws->do_get_keyentry = 1;
-        if (has(pws->G_2control, GC2_STOP) || gbl->quit == 3 || gbl->restart) return END;
-        if (has(pws->G_2control, GC2_CLOSE_ASKED)) return quit_heard || !stays() ? LEAVE : NEXT;
-        quit_heard = false;
-        if (take(pws->G_6control, GC6_STAY_NEXT)) set(pws->G_control, GC_STAY);
-        set_last();
-        rest_or_move();
-        if (!leave_prompt()) return LEAVE;
-    }
+    if (!pws->pmtrec[1] || pws->do_get_keyentry == 1) return END;
+    if (pws->do_get_keyentry) pws->do_get_keyentry = 1;
+    if (has(pws->G_2control, GC2_STOP) || gbl->quit == 3 || gbl->restart) return END;
+    if (has(pws->G_2control, GC2_CLOSE_ASKED)) return quit_heard || !stays() ? LEAVE : NEXT;
+    quit_heard = false;
+    if (take(pws->G_6control, GC6_STAY_NEXT)) set(pws->G_control, GC_STAY);
+    set_last();
+    rest_or_move();
+    return leave_prompt() ? GO_ON : LEAVE;
+}
+
+Loop::turn Loop::arrive()
+{
     const u16 before_entry = pws->G_prompt;
     if (!enter_prompt()) return LEAVE;
     const bool moved_by_entry = pws->G_prompt != before_entry;
@@ -761,14 +766,21 @@ Loop::turn Loop::take_turn()
     skip = false;
     if (stopped()) return LEAVE;
     read_line();
-    if (!pws->skip_input_once) {
-        if (input() == LEAVE_SCREEN) return LEAVE;
-        if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
-        if (only_closed_box(pws)) return NEXT;
-        if (stage s = click_in_other_list(); s != GO_ON) return s == LEAVE_SCREEN ? LEAVE : NEXT;
-        if (!after_release()) return LEAVE;
-        if (menu_click() == NEXT_TURN) return NEXT;
-    }
+    return GO_ON;
+}
+
+Loop::turn Loop::take_input()
+{
+    if (pws->skip_input_once) return GO_ON;
+    if (input() == LEAVE) return LEAVE;
+    if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
+    if (only_closed_box(pws)) return NEXT;
+    if (const turn next = click_in_other_list(); next != GO_ON) return next;
+    return after_release() ? menu_click() : LEAVE;
+}
+
+Loop::turn Loop::answer_exit()
+{
     if (((pws->G_mouse_menu || pws->G_custom_menu == 1) && pws->G_mouse_move) || pws->skip_input_once) {
         pws->G_mouse_move = 1;
         if (pws->G_action != EXIT_ESC) pws->skip_input_once = 0;
@@ -792,13 +804,21 @@ Loop::turn Loop::take_turn()
     clear(pws->G_2control, GC2_FILLED_BY_LIST);
     if (!show_record_lists()) return LEAVE;
     if (has(pws->G_control, GC_PAGED)) {
-        if (turn_page() == NEXT_TURN) return NEXT;
+        if (turn_page() == NEXT) return NEXT;
     } else if (!act_on_exit())
         return LEAVE;
     if (above) ++pws->G_fldlin;  // the new one stands there
     if (!released) redisplay();
     if (pws->G_lbuttondown && pws->G_drag_prompt) pws->redisplay_bits[0] &= 0xFE;
     return NEXT;
+}
+
+Loop::turn Loop::take_turn()
+{
+    turn next = std::exchange(start_by_entering, false) ? GO_ON : move_on();
+    if (next == GO_ON) next = arrive();
+    if (next == GO_ON) next = take_input();
+    return next == GO_ON ? answer_exit() : next;
 }
 
 void scrnexec(void)

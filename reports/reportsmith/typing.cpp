@@ -121,6 +121,52 @@ void align_figures(Definition& report, u16 prompt, size_t line, const std::strin
         if (report.at(place, line).empty()) report.put(place, line, "R");
 }
 
+// The dictionary's answer goes in where the cursor is. False: nothing is looked up yet.
+bool choose_into(std::string& typed, const Dictionary& names)
+{
+    const PWS* pws = krt_pws();
+    const bool by_star = pws->G_lastkey == KEY_STAR;
+    size_t cursor = std::min<size_t>(std::max<u16>(pws->l_edit, 1) - 1u, typed.size());
+    if (by_star && multiplies(typed.substr(0, cursor))) {
+        put_typed(typed.insert(cursor, "*"));
+        go_on_at(cursor + 1);
+        return false;
+    }
+    reset_ctrlc();
+    const std::string chosen = picked(names);
+    if (chosen.empty()) {
+        if (by_star && typed.empty()) typed = ctext(pws->G_old_kout).line();  // the star took it away
+        put_typed(typed);
+        go_on_at(typed.size());
+        return false;
+    }
+    if (!by_star && !cursor) {  // entered, or F5 was clicked: a whole value is chosen anew, half a sum goes on
+        if (multiplies(typed)) typed.clear();
+        cursor = typed.size();
+    }
+    typed.insert(cursor, chosen);
+    put_typed(typed);
+    go_on_at(cursor + chosen.size());
+    return designer().has_changed = true;
+}
+
+void advise_on_column(const Definition& report, size_t line, const std::string& advice)
+{
+    const i32 width = number_in(report.at(rgp_page_width));
+    const auto is_beyond = [&](size_t column) {
+        constexpr i32 room = 8;  // that a value needs
+        return width && number_in(report.at(rgp_body_column, column)) + room > width;
+    };
+    if (report.at(rgp_body_column, line).empty())
+        message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
+    else if (!advice.empty())
+        message(MSGF_TIMED, advice.c_str());
+    else if (is_beyond(line) && !is_beyond(line - 1u))
+        message(MSGF_TIMED, ("The page ends at " + std::to_string(width) +
+                             ". A larger \"Page width\" on Report makes it fit the paper")
+                                .c_str());
+}
+
 }  // namespace
 
 // Leaving a field with data: it is looked up in the dictionary. F5 and "*" list what there is.
@@ -128,35 +174,14 @@ void doldol_res()
 {
     PWS* pws = krt_pws();
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
+    const bool is_chosen = pws->G_lastkey == KEY_PICKER || pws->G_lastkey == KEY_STAR;
     if (std::find(std::begin(data_prompts), std::end(data_prompts), prompt) == std::end(data_prompts)) {
         if (pws->G_lastkey == KEY_PICKER) message(MSGF_TIMED, "Click a field named Data first, as on Columns");
         return;
     }
     const auto names = dictionary_of(get_thread_dbcur());
     std::string typed(ctext(pws->G_kout).line());
-    const bool by_key = pws->G_lastkey == KEY_PICKER, by_star = pws->G_lastkey == KEY_STAR;
-    size_t cursor = std::min<size_t>(std::max<u16>(pws->l_edit, 1) - 1u, typed.size());
-    if (by_star && multiplies(typed.substr(0, cursor))) {
-        put_typed(typed.insert(cursor, "*"));
-        return go_on_at(cursor + 1);
-    }
-    if (by_key || by_star) {
-        reset_ctrlc();
-        const std::string chosen = picked(*names);
-        if (chosen.empty()) {
-            if (by_star && typed.empty()) typed = ctext(pws->G_old_kout).line();  // the star took it away
-            put_typed(typed);
-            return go_on_at(typed.size());
-        }
-        if (by_key && !cursor) {  // entered, or F5 was clicked: a whole value is chosen anew, half a sum goes on
-            if (multiplies(typed)) typed.clear();
-            cursor = typed.size();
-        }
-        typed.insert(cursor, chosen);
-        put_typed(typed);
-        go_on_at(cursor + chosen.size());
-        designer().has_changed = true;
-    }
+    if (is_chosen && !choose_into(typed, *names)) return;
     Definition report = report_with_subtotal();
     report.put(prompt, line, typed);
     if (prompt == rgp_header_data && capitals(typed).find("TITLE") == 0 && holds(typed, "BAR")) {
@@ -177,24 +202,12 @@ void doldol_res()
     fdputf(nullptr, prompt + 1, line, translation.c_str());
     resolver.forget_suggested(prompt, line, std::exchange(refused, {}).stood);
     resolver.suggest(prompt, line);
-    if (by_key || by_star || (pws->G_control & GC_CHANGED)) align_figures(report, prompt, line, translation);
+    if (is_chosen || (pws->G_control & GC_CHANGED)) align_figures(report, prompt, line, translation);
     for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_data_justification,
                                 rgp_title_justification, rgp_sub_mask, rgp_sub_justify})
         show_lines(suggested, report.whole(suggested));
     paint_picture();
-    const i32 width = number_in(report.at(rgp_page_width));
-    const auto is_beyond = [&](size_t column) {
-        constexpr i32 room = 8;  // that a value needs
-        return width && number_in(report.at(rgp_body_column, column)) + room > width;
-    };
-    if (prompt == rgp_body_data && !trimmed(typed).empty() && report.at(rgp_body_column, line).empty())
-        message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
-    else if (const std::string advice = prompt == rgp_body_data ? resolver.advice(typed) : ""; !advice.empty())
-        message(MSGF_TIMED, advice.c_str());
-    else if (prompt == rgp_body_data && !trimmed(typed).empty() && is_beyond(line) && !is_beyond(line - 1u))
-        message(MSGF_TIMED, ("The page ends at " + std::to_string(width) +
-                             ". A larger \"Page width\" on Report makes it fit the paper")
-                                .c_str());
+    if (prompt == rgp_body_data && !trimmed(typed).empty()) advise_on_column(report, line, resolver.advice(typed));
 }
 
 // The expression behind the field is tried out, so that a fault shows while the user is still there.
