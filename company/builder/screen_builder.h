@@ -129,6 +129,7 @@ private:
     void usual_keys(const source_line& line);
     void tabs(const source_line& line);
     void keys();
+    void look_ahead();
     void explain_kinds();
     std::string target(const prompt_text& from, const std::string& label) const;
     void hide_if_unnamed(prompt_text& p) const;

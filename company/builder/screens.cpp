@@ -538,6 +538,28 @@ std::string screen_builder::target(const prompt_text& from, const std::string& l
     return first->label;
 }
 
+// What the text says further down counts from its first line on: the program, a second page, and the numbers it fixes.
+void screen_builder::look_ahead()
+{
+    std::string on_page;
+    for (const source_line& line : lines_) {
+        const std::string& word = line.words[0];
+        if (!line.indented && line.text.starts_with("when (so) ") && line.text.ends_with(",ini"))
+            program_ = library_of(line.text);
+        if (word == "page") on_page = line.words.at(1);
+        const bool is_prompt = !line.indented && line.words.size() > 2 && word != "column";
+        has_second_page_ |= on_page == "2" && is_prompt && word[0] != '#';
+        if (word == "heading" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]) + 5);
+        if (word == "end" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]));
+        const size_t colon = line.indented ? word.npos : word.find(':');
+        if (colon == word.npos) continue;
+        const size_t plus = word.find('+', colon);
+        const int behind = plus == word.npos ? 0 : atoi(word.c_str() + plus + 1);
+        given_ = std::max(given_, atoi(word.c_str() + colon + 1) + behind);
+    }
+    uses_ = uses_of_program(program_);
+}
+
 built_screen screen_builder::build()
 {
     if (lines_.empty() || lines_[0].words[0] != "screen" || lines_[0].words.size() < 3)
@@ -547,27 +569,9 @@ built_screen screen_builder::build()
     size_t first = 1;
     while (first < lines_.size() && (lines_[first].words[0] == "popup" || lines_[first].words[0] == "no_esc"))
         read_line(lines_[first++]);
-    bool is_menu = false;
-    std::string on_page;
-    for (const source_line& line : lines_)
-        if (!line.indented && line.text.starts_with("when (so) ") && line.text.ends_with(",ini"))
-            program_ = library_of(line.text);
-    uses_ = uses_of_program(program_);
-    for (const source_line& line : lines_) {
-        if (line.words[0] == "page") on_page = line.words.at(1);
-        const bool is_prompt = !line.indented && line.words.size() > 2 && line.words[0] != "column";
-        has_second_page_ |= on_page == "2" && is_prompt && line.words[0][0] != '#';
-        is_menu |= line.words[0] == "group" || line.words[0] == "merged";
-        if (line.words[0] == "heading" && line.words.size() > 1)
-            given_ = std::max(given_, number_of(line, line.words[1]) + 5);
-        if (line.words[0] == "end" && line.words.size() > 1) given_ = std::max(given_, number_of(line, line.words[1]));
-        size_t colon = line.indented ? line.words[0].npos : line.words[0].find(':');
-        if (colon == line.words[0].npos) continue;
-        int behind = 0, number = atoi(line.words[0].c_str() + colon + 1);
-        size_t plus = line.words[0].find('+', colon);
-        if (plus != line.words[0].npos) behind = atoi(line.words[0].c_str() + plus + 1);
-        given_ = std::max(given_, number + behind);
-    }
+    look_ahead();
+    const bool is_menu = std::ranges::any_of(
+        lines_, [](const source_line& line) { return line.words[0] == "group" || line.words[0] == "merged"; });
     if (is_menu) {
         drop_unusable(lines_);
         given_ = 0;  // every line is an entry
