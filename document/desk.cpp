@@ -17,7 +17,7 @@ OwnStep::~OwnStep()
     for (u32 depth = 0; depth < outside_; ++depth) krt_begin_step();
 }
 
-// Also when a function ends in a fault: the thread works for others afterwards.
+// Joined steps end here also when a function ends in a fault: the thread works for others afterwards.
 static thread_local char joined;
 static void end_joined(void*) { krt_join_steps(false); }
 
@@ -107,7 +107,7 @@ void Desk::enter(u16 prompt, u16 line, ctext value)
     own_->G_control &= ~GC_CHANGED;
 }
 
-// Its user may have left the last field there by a click.
+// A key of another screen: its user may have left the last field there by a click.
 static void run_key(PWS* own, u16 key)
 {
     own->G_action = own->exit_key = EXIT_KEY;

@@ -247,7 +247,7 @@ Today::Today(u16 dbcur)
     last_year = first_of_year(u16(this_year - 1));
 }
 
-// They would be nobody's without the name.
+// Open documents keep their name from being deleted: they would be nobody's.
 const char* open_documents_of(u16 dbcur, DMA name, u16 role)
 {
     const auto is_asked = [role](u16 link) { return !role || role == link; };

@@ -245,9 +245,9 @@ struct Mapped {  // a prompt of the running screen
     bool only_shown = false;  // the cursor gets there to look for a value, not to change one
 };
 
-// Of records that share a file: the one of a kind that bears the number.
+// The record of one kind that bears the number, where several kinds share a file.
 DMA numbered_as(u16 dbcur, MMD* index, ctext number, u16 state_mask, u16 state);
-// Of records whose numbers are unique only within another one, as those of lots within their variety.
+// The record that bears the number within another one, as a lot's is unique only within its variety.
 DMA numbered_within(u16 dbcur, MMD* index, ctext number, DMA other);
 
 // ---- The block that the static blocks of all programs begin with
@@ -397,8 +397,8 @@ public:
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool only_marks() const { return false; }        // were typed: neither its entry nor others change
     virtual void mark() {}
-    virtual bool stays_as_filed() { return false; }          // others made it so: neither changed nor copied; told so
-    virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
+    virtual bool stays_as_filed() { return false; }  // others made it so: neither changed nor copied; told so
+    virtual bool refuses() { return false; }         // told why, and the cursor placed; asks whatever is to ask
     virtual const char* why_name_refused() const
     {
         return "Name error: not on file, or in another role. * lists the names.";
@@ -559,8 +559,8 @@ u32 typed_status(const Kept& m);                            // on "FL"
 bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed says more than letters up to that one
 // What was typed is none of the choices that the prompt lists. Their words count, too, and become the code.
 bool refuses_choice(Kept& m, u16 prompt);
-bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
-bool is_printed_at_once(char letter);                                      // what has this letter, by that setting
+bool may_be_filed(Kept& m);            // all that filing refuses or asks, for what can't be undone once it has begun
+bool is_printed_at_once(char letter);  // what has this letter, by that setting
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);
 void file_and_keep(Kept& m);

@@ -201,7 +201,7 @@ const char* named_on(const Mapped& row)
     }
 }
 
-// Of seed only the variety is shown once its lot is gone. Where it has moved, its money would stay on no lot.
+// Seed whose lot is gone shows only its variety. Where it has moved, its money would stay on no lot.
 bool hides_lot(const Mapped& row, u16 behind, u16 line)
 {
     return row.slot.as == As::seed && behind && !srhc(text_of(row.prompt, line), '.');
@@ -229,7 +229,7 @@ bool names_deleted_ones(Kept& m)
     return false;
 }
 
-// Its slot would keep another number.
+// A number that is too large for its slot would be kept as another one.
 const Mapped* find_too_large(const Kept& m)
 {
     const auto is_kept = [](const Mapped& row) {

@@ -150,7 +150,7 @@ static u16 accounts_on(MMD* record, const Slot& slot)
     return slot.in_columns ? links : u16((links + 1) / 2);
 }
 
-// Of what was deleted since, the link stays: a document that is filed again doesn't move other seed for it.
+// The link to what was deleted since stays: a document that is filed again doesn't move other seed for it.
 static void show_seed(const Kept& m, MMD* record, const Mapped& row)
 {
     const u16 variety = u16(row.slot.at), lot = row.slot.parts[0];

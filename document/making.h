@@ -12,7 +12,7 @@ namespace document
 class Making
 {
 public:
-    // Its number may be that of another record, for which it stands in the journal.
+    // The new document's number may be that of another record, for which it stands in the journal.
     Making(u16 dbcur, const Place& place, DMA stands_for = 0);
     ~Making();  // not committed: nothing of it stays, and this step makes no more documents
     Making(const Making&) = delete;

@@ -343,7 +343,7 @@ bool has_other_role(const Named& m)
                        [&](u16 link) { return link != m.role.link && rlget(m.block.record, link, 1); });
 }
 
-// Also who never was a customer may have been paid. A name with another role keeps its entries; what is open in the
+// Who never was a customer may have been paid all the same. A name with another role keeps its entries; what is open in the
 // role that ends would go on without it.
 bool must_stay(const Named& m)
 {

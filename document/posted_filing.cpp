@@ -24,7 +24,7 @@ Entries::Entries(const Posted& m) : dbcur_(m.dbcur), list_(m.block.record)
     list_ = other_;
 }
 
-// Of a document that is only looked at, too.
+// Documents that are only looked at have an entry, too.
 static DMA address_of_entry(const Posted& m, MMD* document, u16 line = 1)
 {
     const DMA list = m.entries_of(document);

@@ -48,7 +48,7 @@ void take_list_key(PWS* pws, u32 flags, bool& show_dormant)
 
 // ---- Search by text
 
-// Its number counts as it is: the money on a similar one is somebody else's.
+// A gift certificate's number counts as it is: the money on a similar one is somebody else's.
 bool names_certificate(const ItemSearch& s)
 {
     const Record item(s.parts() ? rcredf(s.dbcur, s.state().owner_item, gbl->invfile[s.dbcur]) : nullptr);
@@ -186,7 +186,7 @@ private:
     bool widened_ = false, several_places_ = false, mismatch_ = false;
 };
 
-// Its number is all that whoever sells it knows. Another clerk may have answered the same question first.
+// Whoever sells a gift certificate knows only its number. Another clerk may have answered the same question first.
 DMA add_certificate(const ItemSearch& s, const uchar* number)
 {
     const std::string question = "?Gift certificate " + std::string(ctext(number).line()) + " is new - add it now";

@@ -8,7 +8,7 @@
 namespace
 {
 
-// Of one kind a line names the first: behind an account stand its profit centres.
+// What a line names: the first item, account and name on it, as an account has its profit centres behind it.
 struct Named {
     std::string item, account, name;
 

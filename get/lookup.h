@@ -51,7 +51,7 @@ bool heading_names_lines(PWS* pws);  // the account typed on a line needs no box
 inline bool ends_in_star(const uchar* text) { return text[0] && *fndend(const_cast<uchar*>(text)) == '*'; }
 inline bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 inline bool is_silent(u32 flags) { return (flags & LK_SILENT) == LK_SILENT; }
-// Its screen is being left. With the whole window a list closes first, and the screen that opened it is only asked then.
+// Nothing is fetched for a screen that is being left. With the whole window a list closes first, and the screen that opened it is only asked then.
 inline bool fetches_nothing(const PWS* pws)
 {
     return KRT_get_global()->quit || pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED);

@@ -78,7 +78,7 @@ int match_words(const NameSearch& search, const uchar* key, DMA& found)
     return count;
 }
 
-// Of a text that was shortened until something fits, a few letters must still say the same.
+// A text that was shortened until something fits must still have a few letters to say the same.
 bool asks_words(const uchar* key, bool shortened) { return !shortened || lenstr(key) > 4; }
 
 DMA open_list(const NameSearch& search, const uchar* key, bool shortened)

@@ -25,7 +25,7 @@ inline std::string system_default_printer()
     return std::string(device, std::strcspn(device, ","));
 }
 
-// Those that this station leaves out: "|Front desk||Warehouse|".
+// Printers that this station leaves out: "|Front desk||Warehouse|".
 inline std::string hidden_printers()
 {
     std::vector<uchar> names(20'000);  // a house may have a hundred

@@ -26,7 +26,7 @@ struct DocumentSlots {  // 0 = it keeps none
     const char* memo_screen;  // where memos have one of their own
     // Bits of the status
     u16 layaway, no_discount;
-    // Of hay
+    // what documents of hay have beside that
     bool owes_parts;        // each vendor and trucker on it has an entry, and is paid for that alone
     bool on_vendors_terms;  // whoever is paid has agreed on a discount of his own
     int line_paid, ticket;  // of sales that are paid line by line
@@ -34,7 +34,7 @@ struct DocumentSlots {  // 0 = it keeps none
 };
 
 #pragma GCC visibility push(default)
-// Of other files: nothing at all.
+// Files that keep no documents have no slots at all.
 const DocumentSlots& document_slots(u16 dbcur, u16 file);
 u16 document_status(u16 dbcur, MMD* document);  // with the bits of doc.h and so.h
 ctext document_screen(u16 dbcur, MMD* record);  // which shows it; of other files the one of their name

@@ -20,6 +20,6 @@ DMA enter_numbered(u32 flags, const Numbered& what);
 // A crop, by any word that its index has: of its number, its grower, land or variety. Closed ones with "/C" behind it. Of
 // that grower and variety, 0 = any; the crop year changes nothing.
 DMA getcrop(u32 flags, DMA grower, DMA variety, u16 crop_year);
-// Its screen, to add one that isn't there; 0 = nothing was filed.
+// Opens a screen to add a record that isn't there; 0 = nothing was filed.
 DMA add_on_its_screen(ctext screen_name);
 #pragma GCC visibility pop

@@ -16,7 +16,7 @@ public:
     }
     Walk(const Walk&) = delete;
 
-    // Of the entry on which the walk stands. Columns count from 0.
+    // A column of the entry on which the walk stands; the first one is 0.
     template <class Value>
     Value column(u16 n) const
     {
@@ -44,7 +44,7 @@ private:
         next();
     }
     template <class Number>
-        requires std::is_integral_v<Number>
+    requires std::is_integral_v<Number>
     void add(Number number)
     {
         std::memcpy(key_ + size_, &number, std::min<size_t>(columns_->length[column_], sizeof number));

@@ -108,7 +108,7 @@ static double number_in(Edit& e)
     return number;
 }
 
-// It has no fixed decimals, and up to 4 behind a point that is typed.
+// A quantity has no fixed decimals, and up to 4 behind a point that is typed.
 bool is_quantity(const Edit& e)
 {
     return e.is(PA_NUMBER) && !decimals_of(e.f) && e.f->allowed_chars && srhc(e.f->allowed_chars, '.');

@@ -250,7 +250,7 @@ static bool has_figures(const Edit& e) { return whole_digits(e) || has_decimals_
 static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 static bool is_amount(const Edit& e) { return e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME); }
 
-// Also a text of which a number is made, with letters of its own.
+// Numbers are typed into amounts, and into texts that allow digits and a point beside letters of their own.
 static bool takes_figures(const Edit& e)
 {
     return is_amount(e) || (is_listed(e.f->allowed_chars, '0') && is_listed(e.f->allowed_chars, '.'));
@@ -285,7 +285,7 @@ static bool is_number_of_record(const Edit& e)
     return e.is(PA_UPPER) && !e.is(PA_NUMBER | PA_DATE) && !e.is_free_text() && e.f->max_chars >= shortest;
 }
 
-// Of decimals the last ones may be missing.
+// A digit too many counts, unless it is only a decimal more.
 void note_lacking_room(const Edit& e)
 {
     lacks_room |= is_phone(e) || is_number_of_record(e) ||

@@ -296,7 +296,7 @@ private:
 
     bool parts_text() const { return e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES); }
 
-    // Of two amounts or dates there is no making one: those are replaced whole.
+    // Two amounts or dates don't make one: what is pasted replaces the whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
     bool replaces() const { return is_whole() || names_records(e) || is_over_all_; }  // what stands in each line
 

@@ -59,7 +59,7 @@ i32 measure_marked(PWS* pws, HDC dc, ctext text, pcoord* box)
         std::memcpy(own->work_area, area, sizeof area);
         width += shown.f.width_out;
     }
-    // Its codes chose fonts and colours, perhaps in the context in which a text is being painted right now.
+    // The text's codes chose fonts and colours, perhaps in the context in which a text is being painted right now.
     pws->cur_font = font;
     want_font(dc, colour, 254, 0, 0, 0);
     pws->last_font_size = size;

@@ -101,7 +101,7 @@ i32 copy_machine_file(const std::string& from, const std::string& to, bool keep)
 
 }  // namespace
 
-// Also one that only another station has open.
+// A company file is one also while only another station has it open.
 static bool holds_company(int file)
 {
     constexpr std::string_view mark = "SQLite format 3";

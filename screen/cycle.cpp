@@ -546,7 +546,7 @@ Cycle::outcome Cycle::paint_line()
         paint_box(row, *p, (flag & 0xDFBEu) | extra | (flat ? CF_WHOLE : 0), inp.box_line, colours);
         pws->G_2control &= ~GC2_OVER_BOX;
     }
-    // Its box is all there is to see, when that is painted.
+    // An empty value shows nothing but its box, where that is painted.
     const bool blank = !*text && !p->fill_char && !listed && !(flag & CF_TEXT_ONLY);
     if (!is_bar(A) && !blank && (line || !flat || as_typed)) {
         WithBits words_only(pws->G_2control, flag & CF_TEXT_ONLY ? GC2_TEXT_ONLY : 0);

@@ -34,7 +34,7 @@ bool has_fixed_lines(const PWS* pws)
     return p && p->group && is_shown_only(pws, p->group);
 }
 
-// Also those that hold nothing: they may be lit.
+// Columns that hold nothing are painted, too: they may be lit.
 void repaint(PWS* pws, const std::vector<u16>& columns)
 {
     for (u16 c : columns)

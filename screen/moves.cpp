@@ -167,7 +167,7 @@ i32 Move::behind_run(i32 prompt) const
     return prompt;
 }
 
-// Its columns may go on behind numbers of others.
+// The columns of a list may go on behind the numbers of other fields.
 i32 Move::behind_list(i32 prompt) const
 {
     const u16 g = group(prompt);

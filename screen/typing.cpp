@@ -18,7 +18,7 @@ static bool turns_page(const PWS* pws) { return pws->G_action == EXIT_NEXT_PAGE 
 
 bool only_closed_box(const PWS* pws) { return pws->G_action == EXIT_NONE && pws->l_flag & ED_BOX_CLOSED; }
 
-// Those that browse or clear: the user may say no.
+// Keys that browse or clear ask before they drop what was typed: the user may say no.
 static bool asks_first(const PWS* pws)
 {
     const u16 key = u16(pws->G_lastkey);

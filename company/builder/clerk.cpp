@@ -41,7 +41,7 @@ extern "C" {
 [[gnu::visibility("default")]] uchar qd(uchar*) { return answers.ending == 'D' ? 'D' : 0; }
 [[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
 {
-    // Also of who files in the background: where periods are strict, they are so for everybody.
+    // Nobody has this right, nor who files in the background: where periods are strict, they are so for everybody.
     if (Right{area, function} == rights::closed_periods) return false;
     return answers.may ? answers.may(area, function, bits) : bits != RIGHT_LIMITED;
 }

@@ -201,7 +201,7 @@ void screen_builder::share_deletion(int leader)
     }
 }
 
-// Its first columns stand on several pages, and beside them on each one others.
+// A list may show its first columns on several pages, and beside them others on each one.
 void screen_builder::turn_list()
 {
     list_right_ = std::max(list_right_, list_x_);

@@ -334,7 +334,7 @@ string table_head(const run_static& r)
     return head;
 }
 
-// Of a value, not of a heading above it: "1,250.00", "-3".
+// A cell holds a number when it reads "1,250.00" or "-3", and none when it is the heading above.
 bool is_number(string_view text)
 {
     return text.find_first_of("0123456789") != text.npos && text.find_first_not_of("0123456789,.-") == text.npos &&

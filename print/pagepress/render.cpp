@@ -183,7 +183,7 @@ bool ends_page(const run_static& r, u32 line)
     return !std::memcmp(r.rd_buf + 1 + line * r.pg_width, mark, sizeof mark);
 }
 
-// Of sheets that follow one another in a file only what is written on them.
+// Sheets that follow one another in a file have as many lines as are written on them.
 u32 lines_of_page(const run_static& r)
 {
     u32 lines = r.pg_lines;

@@ -697,7 +697,7 @@ private:
 
 }  // namespace
 
-// Also called when the window has a new size.
+// The title that stays above the report is painted as it comes, and when the window has a new size.
 void show_locked_title(ushort flag)
 {
     PWS* pws = krt_pws();

@@ -119,7 +119,7 @@ void put_into_company(const printers_static& p, MMD* profiles, u16 line, const s
     fdput(profiles, rec::printers::computer, line, gbl->computer_name);
 }
 
-// Its last definition is gone: what remains is the printer as the system has it.
+// A printer whose last definition is gone remains as the system has it.
 void make_plain(u16 line, const std::string& device)
 {
     MMD* list = gbl->printer_list;

@@ -162,7 +162,7 @@ i16 is_void(DMA address)
     return p && p.status & rec::doc::f_void;
 }
 
-// Of an order that was given up nothing is to go or to come any more, and of a quote not yet. Contracts of growers bear
+// Nothing is to go or to come any more of an order that was given up, and not yet of a quote. Contracts of growers bear
 // the mark of quotes.
 bool is_over(const Printed& p)
 {

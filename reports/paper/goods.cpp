@@ -197,7 +197,7 @@ void put_order_tax(const Printed& p, const SalesTotals& totals)
     sheet.tax_words = words_of_tax(sheet.tax, terms.tax_rate);
 }
 
-// And what receipts have paid of it, or other screens.
+// What was paid of the invoice: at once, and by receipts or other screens.
 void put_tenders(const Printed& p)
 {
     static constexpr const char* words[] = {"Cash", "Check", "Card", "Debit card", "Gift certificate"};

@@ -97,24 +97,24 @@ i16 is_single_label();                 // the chosen printer has labels one behi
 // tell of them, or of the whole when the line is 0.
 i16 goods_of(DMA document);
 i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place);  // the same for what is put into boxes
-// Of a line: 1 item, quantity, what is left of it, price, place, account. Of the whole: 1 the other side's number,
+// What a line says: 1 item, quantity, what is left of it, price, place, account. What the whole says: 1 the other side's number,
 // terms, way of shipping, salesman; what tax, payments and the rest are called.
 const char* goods_text(i16 line, i16 what);
 const char* goods_words(i16 line, i16 part);  // description, broken into parts that fit its column
 i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
 // What lists say of a document, without one being printed: its total; a credit is below 0, and what is void has none.
 i64 document_cents(DMA document);
-i64 open_cents(DMA order);                               // of what is still to go, or to come
-i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
+i64 open_cents(DMA order);                                   // of what is still to go, or to come
+i64 posted_cents(ctext posted, i16 line, DMA document);      // of a line that says where in its entry it stands
 const char* joined(ctext first, ctext second, ctext third);  // with a blank between them
 const char* postal_code(ctext code);
 const char* given_first(ctext text, ctext otherwise);
 const char* without_goods(ctext quantity, ctext text);                     // what stands on a line that has none
 const char* posted_party(ctext posted, i16 line, DMA document, i16 what);  // whose entry it is: 1 his ID, 2 his name
-const char* counted(ctext quantity, DMA document);       // as lists add it up: nothing once it is void, or given up
-i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet
-const char* ship_line(i16 line);                         // where they go, broken into lines of half a sheet
-const char* bill_line(DMA document, i16 line);           // who it is for, broken alike
+const char* counted(ctext quantity, DMA document);  // as lists add it up: nothing once it is void, or given up
+i64 line_total(ctext quantity, i64 price);          // cents, of a line that nothing was posted for yet
+const char* ship_line(i16 line);                    // where they go, broken into lines of half a sheet
+const char* bill_line(DMA document, i16 line);      // who it is for, broken alike
 
 // How a counter sale was paid: cash, card, and how much of it was handed over. Line 0 is all of it.
 const char* tender_text(i16 line);

@@ -272,7 +272,7 @@ i16 owed_documents(DMA name, u16 day)
     return i16(std::min<size_t>(statement.documents.size(), INT16_MAX));
 }
 
-// Its own name, and others whose invoices its lines have paid.
+// A payment has its own name, and others whose invoices its lines have paid.
 static std::vector<DMA> names_in(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();

@@ -221,7 +221,7 @@ void Generator::read_choices()
                       (report_.count(rgp_database_names) && !own.empty() && report_.at(rgp_database_names) != own);
 }
 
-// Of an invoice with two items a list by item has two entries, and its amount is in the sum twice. An order has one vendor.
+// An invoice with two items has two entries on a list by item, and its amount is in the sum twice. An order has one vendor.
 void Generator::advise_on_whole_amounts()
 {
     bool by_goods = false;

@@ -178,7 +178,7 @@ std::string item_mask(const std::string& mask, bool is_hot, u32 width)
     return with_markup(is_hot ? hot_mask(limit, piece) : limit + piece);
 }
 
-// Of a text of any length, 0 = no limit. What ends at its column never runs over the edge.
+// How much of a text of any length is printed, 0 = all. What ends at its column never runs over the edge.
 static u32 room_of(char justify, const Layout& layout) { return justify == 'L' ? layout.max_width : 0; }
 
 // Columns of the page up to the next one: so long may a text be whose mask nobody has changed. It never runs into that.

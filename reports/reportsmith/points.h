@@ -17,5 +17,5 @@ struct Kept {  // what is known of a reference
     bool is_of_line = false, is_of_whole = false;  // an amount
 };
 
-// Those of a text, from left to right. What holds values that nobody knows the points of is left out.
+// The workings of a text, from left to right. What holds values that nobody knows the points of is left out.
 std::vector<Working> workings_in(const std::string& marked, const std::function<Kept(std::pair<size_t, size_t>)>& kept);

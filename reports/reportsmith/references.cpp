@@ -345,7 +345,7 @@ void Resolver::name_record(Wanted& wanted) const
             }
     }
     if (!wanted.value->targets.empty()) return;
-    // It leads to files of several kinds, for which the dictionary has words.
+    // A link that leads to files of several kinds has a name in words in the dictionary.
     Step& last = wanted.steps.back();
     if (const Variable* words = names_.find(last.file, last.name + " NAME")) {
         last = {words->name, "", last.file};

@@ -452,7 +452,7 @@ static bool takes_from(const Lines& taker, const Lines& giver)
     return false;
 }
 
-// Those that are tested here, each behind all that it takes from.
+// The subtotals that are tested here, each behind all that it takes from.
 std::vector<size_t> Generator::order_of_tests(bool headings) const
 {
     const std::vector<Lines>& all = report_.subtotals;
