@@ -125,6 +125,7 @@ bool choose_centre(Posted& m, GL& account);           // typed on "PC"
 // ---- Filing
 void warn_of_year(PWS* pws, u16 day);
 bool is_closed(u16 day);  // for this user
+u16 today_in_period();    // for what the system files itself
 // Holds an entry of the document; null when it has none there. False: another user has it, and was named.
 bool hold_entry(const Posted& m, u16 line, MMD*& entry);
 bool delete_entries(Posted& m);  // and the document that stands in the journal for it

@@ -27,6 +27,13 @@ void warn_of_year(PWS*, u16 day)
 
 bool is_closed(u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(); }
 
+u16 today_in_period()
+{
+    u16 end = 0;
+    const u16 start = GetPeriodDates(&end), today = std::max<u16>(gbl->G_sys_date, start);
+    return end ? std::min(today, end) : today;
+}
+
 bool period_allows(u16 day, const char* what, const char* verb)
 {
     if (is_in_period(day)) return true;

@@ -76,7 +76,7 @@ struct Shelf {
     bool newest_first() const { return flags & (LAST_FIRST | UNIT_COST); }
 };
 
-enum class First : u8 { of_bill, at_that_cost, any };
+enum class First : u8 { as_before, of_bill, at_that_cost, any };
 
 struct Leaving {
     Part& part;
@@ -89,6 +89,8 @@ class Plan
 public:
     explicit Plan(const ToMove& wanted, u16 only_part = 0);
     i64 make();  // answers what one costs
+    void empty(DMA item);
+    void settle(DMA item);
 
     Moves moves;
     std::vector<Part> parts;  // with what they cost
@@ -103,17 +105,16 @@ private:
     i64 move_none(MMD* item);
     i64 leave_all(MMD* item);
     i64 leave(Part& part);  // answers the cents that they were worth
-    void take(Leaving& own, const Moved& like, i64 quantity, std::optional<i64> now = {});
-    void take_again(Leaving& own);
+    void take(Leaving& own, const StockLine& from, i64 quantity);
     void take_from(Leaving& own, const StockPlace& at, First which);
+    void cost_as_average(Leaving& own, const std::vector<StockLine>& before);
     void miss(Leaving& own);
-    bool is_first(DMA item, const StockLine& line, First which) const;
+    i64 may_leave(DMA item, const StockLine& line, First which) const;
     i64 come_all();
     void weigh_parts();
     void come(const Part& part, i64 cents);
     void come_to(const Moved& line);
     void fill(DMA item, StockLine& missing, i64 quantity);
-    void settle(DMA item);
 
     ToMove wanted_;
     i64 gained_ = 0;  // cents, by the account of the goods
@@ -199,51 +200,32 @@ i64 share_of(const Shelf& own, i64 wanted, i64 line, i64 all)
     return own.flags & AVERAGE ? product_by(std::min(wanted, all), line, all) : std::min(wanted, line);
 }
 
-// As many as of what "like" has moved, or would. now: what its stock line is worth that less, where that is another price.
-void Plan::take(Leaving& own, const Moved& like, i64 quantity, std::optional<i64> now)
+void Plan::take(Leaving& own, const StockLine& from, i64 quantity)
 {
-    const __int128 worth = one_cent * like.cents * quantity / like.quantity;
+    const __int128 worth = one_cent * from.cents * quantity / from.quantity;
     if (wanted_.cents != 0) own.part.worth += worth;  // else the others are worth what was paid for these
     const i64 taken = divided(own.part.worth, i64(one_cent)) - own.cents;
     own.cents += taken;
     own.left -= quantity;
     own.last_cost = divided(worth, quantity);
-    note({own.part.item, like.stock_line, -quantity, -now.value_or(taken), like.at});
+    note({own.part.item, from.number, -quantity, -taken, from.at});
 }
 
-// What stays on a corrected line has cost what it did.
-void Plan::take_again(Leaving& own)
+// What stays on a corrected line leaves from where it did. A vendor gets back the goods of his bill, else those that have cost
+// what he credits.
+i64 Plan::may_leave(DMA item, const StockLine& line, First which) const
 {
-    Moves then;
-    i64 pieces = 0;
-    for (const Moved& one : *wanted_.as)
-        if (one.item == own.part.item && one.quantity < 0) {
-            then.push_back(one);
-            pieces -= one.quantity;
-        }
-    for (const Moved& one : then) {
-        const i64 quantity = share_of(own.shelf, own.left, -one.quantity, pieces);
-        pieces += one.quantity;
-        const auto line = std::ranges::find(own.shelf.stock.lines, one.stock_line, &StockLine::number);
-        const bool is_there = line != own.shelf.stock.lines.end() && line->quantity >= quantity;
-        if (!quantity) continue;
-        take(own, one, quantity,
-             is_there ? std::optional(product_by(line->cents, quantity, line->quantity)) : std::nullopt);
+    i64 left_before = 0;
+    bool is_of_bill = wanted_.at.source && line.at.source == wanted_.at.source;
+    for (const Moved& one : wanted_.as ? *wanted_.as : Moves()) {
+        if (one.item != item || one.stock_line != line.number) continue;
+        left_before -= one.quantity;
+        is_of_bill |= one.quantity > 0;
     }
-}
-
-// A vendor gets back the goods of his bill, else those that have cost what he credits.
-bool Plan::is_first(DMA item, const StockLine& line, First which) const
-{
-    if (which == First::any) return true;
-    if (which == First::at_that_cost) {
-        const i64 posted = divided(one_cent * wanted_.cents.value_or(0), wanted_.quantity);
-        return posted && std::abs(divided(one_cent * line.cents, line.quantity) - posted) <= 1;
-    }
-    return (wanted_.at.source && line.at.source == wanted_.at.source) ||
-           (wanted_.as && std::ranges::any_of(*wanted_.as, [&](const Moved& one) {
-                return one.item == item && one.quantity > 0 && one.stock_line == line.number;
-            }));
+    if (which == First::as_before) return std::clamp<i64>(left_before, 0, line.quantity);
+    const i64 posted = divided(one_cent * wanted_.cents.value_or(0), wanted_.quantity);
+    const bool costs_that = posted && std::abs(divided(one_cent * line.cents, line.quantity) - posted) <= 1;
+    return which == First::any || (which == First::of_bill ? is_of_bill : costs_that) ? line.quantity : 0;
 }
 
 void Plan::take_from(Leaving& own, const StockPlace& at, First which)
@@ -251,15 +233,15 @@ void Plan::take_from(Leaving& own, const StockPlace& at, First which)
     std::vector<StockLine> there;
     i64 pieces = 0;
     for (const StockLine& line : own.shelf.stock.lines)
-        if (line.quantity > 0 && line.at.same_stock(at) && is_first(own.part.item, line, which)) {
-            there.push_back(line);
-            pieces += line.quantity;
+        if (const i64 first = line.quantity > 0 && line.at.same_stock(at) ? may_leave(own.part.item, line, which) : 0) {
+            there.push_back({line.number, first, product_by(line.cents, first, line.quantity), line.at});
+            pieces += first;
         }
     if (own.shelf.newest_first()) std::ranges::reverse(there);
     for (const StockLine& line : there) {
         const i64 quantity = share_of(own.shelf, own.left, line.quantity, pieces);
         pieces -= line.quantity;
-        if (quantity) take(own, {own.part.item, line.number, line.quantity, line.cents, line.at}, quantity);
+        if (quantity) take(own, line, quantity);
     }
 }
 
@@ -293,14 +275,35 @@ i64 Plan::leave(Part& part)
     }
     part.worth = 0;
     Leaving own{part, shelf(part.item), -part.quantity};
-    if (wanted_.again) take_again(own);
-    settle(part.item);
+    const std::vector<StockLine> before = own.shelf.stock.lines;
     StockPlace at = wanted_.at;
+    if (wanted_.again) take_from(own, at, First::as_before);
+    settle(part.item);
     for (const First which : {First::of_bill, First::at_that_cost, First::any}) take_from(own, at, which);
     if (std::exchange(at.location, 0)) take_from(own, at, First::any);
     if (std::exchange(at.lot, 0)) take_from(own, at, First::any);
+    if (own.shelf.flags & AVERAGE && wanted_.cents != 0) cost_as_average(own, before);
     if (own.left) miss(own);
     return own.cents;
+}
+
+// All places have one average cost. What these have cost beyond it stays with the others.
+void Plan::cost_as_average(Leaving& own, const std::vector<StockLine>& before)
+{
+    const auto is_here = [this](const StockLine& line) {
+        return line.number != evened_out && line.at.same_stock(wanted_.at);
+    };
+    if (std::ranges::all_of(before, is_here)) return;
+    i64 pieces = 0, cents = 0;
+    for (const StockLine& line : before) {
+        if (line.quantity < 0) continue;
+        pieces += line.quantity;
+        cents += line.cents;
+    }
+    const i64 more = own.cents - product_by(cents, -own.part.quantity - own.left, pieces);
+    own.cents -= more;
+    own.part.worth = one_cent * own.cents;
+    note({own.part.item, evened_out, 0, more});
 }
 
 // What they would cost if they left now. A vendor is paid for goods, not for the work in a kit.
@@ -374,12 +377,22 @@ void Plan::come(const Part& part, i64 cents)
     if (left) come_to({part.item, own ? own : shelf(part.item).stock.new_number(), left, cents, wanted_.at});
 }
 
-// What is missing is filled by what is there of it. Nothing is left of the worth of goods that are gone.
-void Plan::settle(DMA item)
+// Nothing is left of the worth of goods that are gone.
+void Plan::empty(DMA item)
 {
     const std::vector<StockLine> lines = shelf(item).stock.lines;
-    for (const StockLine& line : lines)
+    const bool has_goods = std::ranges::any_of(lines, [](const StockLine& line) { return line.quantity > 0; });
+    for (const StockLine& line : lines) {
+        if (line.number == evened_out && has_goods) continue;
         if (!line.quantity || (line.quantity > 0 && line.cents < 0)) note({item, line.number, 0, -line.cents, line.at});
+    }
+}
+
+// What is missing is filled by what is there of it.
+void Plan::settle(DMA item)
+{
+    empty(item);
+    const std::vector<StockLine> lines = shelf(item).stock.lines;
     for (StockLine missing : lines) {
         std::vector<StockLine> there = shelf(item).stock.lines;
         if (shelf(item).newest_first()) std::ranges::reverse(there);
@@ -545,6 +558,22 @@ Moves plan_moves(const ToMove& wanted, i64& cost)
     Plan plan(wanted);
     cost = plan.make();
     return plan.moves;
+}
+
+// They stay missing: who types their bill anew brings them.
+Moves plan_later_costs(DMA item)
+{
+    Plan plan({item, {}, 0});
+    plan.settle(item);
+    Moves later;
+    Moved missing{};
+    for (const Moved& one : plan.moves) {
+        if (!one.quantity) later.push_back(one);
+        if (one.quantity > 0) missing = {item, one.stock_line, 0, missing.cents, one.at};
+        if (one.quantity) missing.cents += one.cents;
+    }
+    if (missing.cents) later.push_back(missing);
+    return later;
 }
 
 bool make_moves(const Moves& moves)

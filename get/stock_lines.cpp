@@ -26,7 +26,7 @@ StockLines::StockLines(MMD* item) : last_(fixget<i64>(item, rec::inv::last_line)
                          ctext(cents).line().empty() ? divided(__int128(cost) * quantity, i64(one_cent)) : s8btd(cents),
                          {rlget(item, rec::inv::stock_serial, n), rlget(item, rec::inv::stock_lot, n),
                           rlget(item, rec::inv::stock_location, n), rlget(item, rec::inv::stock_source, n)}});
-        if (lines.back().number != waiting_cents) last_ = std::max(last_, lines.back().number);
+        if (lines.back().number != evened_out) last_ = std::max(last_, lines.back().number);
     }
 }
 
@@ -40,6 +40,7 @@ void StockLines::join_oldest()
             ++n;
             continue;
         }
+        next.at.source = 0;  // no bill says any more what they cost
         next.quantity += old.quantity;
         next.cents += old.cents;
         lines.erase(lines.begin() + i64(n));
@@ -55,7 +56,7 @@ void StockLines::store(MMD* item, bool are_alike)
     std::string costs, quantities, worths, numbers;
     i64 cents_there = 0, there = 0;
     for (const StockLine& line : lines) {
-        if (line.quantity <= 0) continue;
+        if (line.quantity < 0) continue;
         cents_there += line.cents;
         there += line.quantity;
     }
@@ -83,7 +84,7 @@ void StockLines::store(MMD* item, bool are_alike)
 // What comes back stands where it stood.
 void StockLines::add(const Moved& move)
 {
-    if (move.stock_line != waiting_cents) last_ = std::max(last_, move.stock_line);
+    if (move.stock_line != evened_out) last_ = std::max(last_, move.stock_line);
     auto line = std::ranges::lower_bound(lines, move.stock_line, {}, &StockLine::number);
     if (line == lines.end() || line->number != move.stock_line)
         line = lines.insert(line, {move.stock_line, 0, 0, move.at});

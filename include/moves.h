@@ -19,8 +19,9 @@ struct StockLine {
     StockPlace at;
 };
 
-// The last stock line has no goods: its cents are cost of sales with the next document that moves some of the item.
-constexpr i64 waiting_cents = i64(1) << 40;
+// The last stock line has no goods. All places have one average cost: this is what goods that left some of them had cost
+// beyond it.
+constexpr i64 evened_out = i64(1) << 40;
 
 struct Moved {
     DMA item = 0;
@@ -52,6 +53,9 @@ Moves plan_moves(const ToMove& wanted, i64& cost);
 bool make_moves(const Moves& moves);
 // Both, and the item notes what it costs.
 bool move_stock(const ToMove& wanted, i64& cost, Moves& moved);
+// What stock lines are worth more or less once a document is gone: nothing without goods, and what is missing costs what those
+// do that are there.
+Moves plan_later_costs(DMA item);
 // A bill that ends had told that this is what one costs. Now its item says what the newest goods cost, and work what it did.
 bool forget_cost(DMA item, i64 told, i64 before);
 #pragma GCC visibility pop

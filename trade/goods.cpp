@@ -4,6 +4,7 @@
 #include "get.h"
 #include "on_file.h"
 #include "../document/kept.h"
+#include "../document/making.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -210,7 +211,6 @@ static bool stays_out_of_stock(const Goods& goods)
     return item && (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
 }
 
-// Documents of old brought such goods into stock, too.
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
     return goods.moved_at && are_none(goods.moved) && is_bought_for_use(dbcur, goods, account);
@@ -341,27 +341,32 @@ i64 cents_posted(const Goods& goods)
     return are_none(goods.moved) && !cents ? price_of_all(goods.moved_at.value_or(UnitPrice()), goods.quantity) : cents;
 }
 
-// Cents of a move by what its goods cost now: their bill may have been put right since. Where it is gone, or hadn't come when
-// they left for nothing, their item says what one costs.
-static i64 worth_by_now(const Moved& move)
+// Their bill may have been put right since. Where it is gone, or hadn't come when they left for nothing, their item says it.
+static std::optional<UnitPrice> cost_by_now(const Moved& move)
 {
-    if (!move.quantity || !move.stock_line) return move.cents;
     const u16 dbcur = get_thread_dbcur();
     const Record bill(move.at.source ? rcred(dbcur, move.at.source) : nullptr);
-    if (!bill && (move.at.source || !move.cents)) {
-        const Record item(rcredf(dbcur, move.item, gbl->invfile[dbcur]));
-        return item ? price_of_all(UnitPrice(fixget<i64>(item, rec::inv::cost)), Quantity(move.quantity)) : move.cents;
+    if (!bill) {
+        const Record item(move.at.source || !move.cents ? rcredf(dbcur, move.item, gbl->invfile[dbcur]) : nullptr);
+        return item ? std::optional(UnitPrice(fixget<i64>(item, rec::inv::cost))) : std::nullopt;
     }
-    const bool is_check = bill && bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
-    for (const Goods& g :
-         bill ? goods_on(bill, is_check ? checks::bought_slots : received_slots) : std::vector<Goods>())
-        for (const Moved& one : g.moved) {
-            if (one.item != move.item || one.stock_line != move.stock_line || g.item != one.item) continue;
-            const i64 now = price_of_all(UnitPrice(share(*g.moved_at, one_piece, g.pieces)), Quantity(move.quantity)),
-                      rounding = 1 + std::abs(move.quantity) / 1000000;
-            return std::abs(now - move.cents) > rounding ? now : move.cents;
-        }
-    return move.cents;
+    const bool is_check = bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
+    const auto is_same = [&move](const Moved& one) {
+        return one.item == move.item && one.stock_line == move.stock_line;
+    };
+    const auto is_gone = [](const Moved& one) { return !one.stock_line && one.cents; };
+    for (const Goods& g : goods_on(bill, is_check ? checks::bought_slots : received_slots))
+        if (g.item == move.item && std::ranges::any_of(g.moved, is_same) && std::ranges::any_of(g.moved, is_gone))
+            return UnitPrice(share(*g.moved_at, one_piece, g.pieces));
+    return {};
+}
+
+static i64 worth_by_now(const Moved& move)
+{
+    const std::optional<UnitPrice> cost = move.quantity && move.stock_line ? cost_by_now(move) : std::nullopt;
+    const i64 now = cost ? price_of_all(*cost, Quantity(move.quantity)) : move.cents,
+              rounding = 1 + std::abs(move.quantity) / 1000000;
+    return std::abs(now - move.cents) > rounding ? now : move.cents;
 }
 
 i64 cost_of_taken(const Goods& goods, i64 quantity)
@@ -415,26 +420,75 @@ static bool forget_cost(const Goods& g)
     return ::forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
 }
 
-// Documents of old don't say it: theirs came to, or left, the first stock line of their item.
-static Moves moves_of(const Goods& g)
+// It moves no goods, and says what some are worth.
+bool says_later_cost(MMD* journal)
 {
-    const u16 dbcur = get_thread_dbcur();
-    const Record item(g.moved.empty() ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
-    if (!item) return g.moved;
-    if (stock_flags(dbcur, item) & rec::inv::f_no_stock) return {{g.item}};
-    const i64 cents = g.posted.value_or(price_of_all(g.moved_at.value_or(abs(g.cost)), g.quantity));
-    return {{g.item, 1, in_stock(g, g.quantity), cents, {g.serial, g.lot, g.place}}};
+    return std::ranges::any_of(goods_on(journal, entered_slots), [](const Goods& g) { return g.item && !g.quantity; });
 }
 
-// What is posted for goods of others beyond what they are worth by now waits for the next document that moves such goods.
-static bool take_back(const Goods& g)
+// One line for the shelf, and one for what is gone, of all that costs more or less by now.
+static bool file_later_costs(const Moves& later)
 {
-    if (!g.moves()) return true;
+    const u16 dbcur = get_thread_dbcur();
+    const Record company(rcone(dbcur, rec::one::company));
+    Making making(dbcur, places::journal_documents);
+    MMD* const journal = making.record();
+    std::vector<Goods> lines;
+    JournalMap map;
+    const auto post = [&](const char* words, const Goods& goods, i64 cents, const GL& account) {
+        lines.push_back(goods);
+        fdput(journal, rec::gj::description, u16(lines.size()), words);
+        map.add(journal, rec::gj::line, u16(lines.size()), cents, account);
+    };
+    for (const Moved& one : later) {
+        const Record item(rcredf(dbcur, one.item, gbl->invfile[dbcur]));
+        Goods own{one.item, one.at.serial, one.at.lot, one.at.location};
+        const GL stock = account_of_item(item, stock_account, company, own),
+                 cost = account_of_item(item, cost_account, company, own);
+        own.moved_at = UnitPrice();
+        own.moved = {one};
+        post("Later cost", own, one.cents, stock);
+        post("Later cost of what is gone", {}, -one.cents, cost);
+    }
+    store_goods(journal, entered_slots, lines);
+    return making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) && making.keep();
+}
+
+// Goods are back, or have left again. What they have cost beyond what they are worth by now is filed at once, in a document
+// of the journal.
+static bool settle_later_costs(const Moves& back)
+{
+    std::map<std::array<DMA, 4>, Moved> later;
+    const auto add = [&later](const Moved& one) {
+        const auto [same, is_new] = later.try_emplace({one.item, one.at.serial, one.at.lot, one.at.location}, one);
+        if (!is_new) same->second.cents += one.cents;
+    };
+    std::set<DMA> items;
+    for (const Moved& one : back) {
+        add(one);
+        items.insert(one.item);
+    }
+    for (const DMA item : items) {
+        const Moves rest = plan_later_costs(item);
+        if (!make_moves(rest)) return false;
+        std::ranges::for_each(rest, add);
+    }
+    Moves all;
+    for (const auto& [place, one] : later)
+        if (one.cents) all.push_back(one);
+    return all.empty() || file_later_costs(all);
+}
+
+// Where the bill of others' goods was put right since, "later" says how much more they are worth.
+static bool take_back(const Goods& g, Moves& later)
+{
     Moves back;
-    for (const Moved& one : moves_of(g)) {
+    for (const Moved& one : g.moved) {
         back.push_back(-one);
-        if (!g.come_on || one.at.source != g.come_on) back.back().cents = -worth_by_now(one);
-        if (const i64 more = -one.cents - back.back().cents) back.push_back({one.item, waiting_cents, 0, more});
+        if (!one.stock_line) continue;
+        const bool is_own = g.come_on && one.at.source == g.come_on;
+        later.push_back({one.item, one.stock_line, 0, is_own ? 0 : one.cents - worth_by_now(one), one.at});
+        back.push_back(later.back());
     }
     return make_moves(back) && forget_cost(g);
 }
@@ -537,8 +591,6 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         const uchar* const quantity = fdget(document, slots.quantity, line);
         g.quantity = Quantity(slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity));
         read_moves(document, slots, line, g, links);
-        if (!g.moved_at && g.has_place && !g.place)  // documents of old don't name the usual one
-            g.place = gbl->G_default_location;
     }
     return lines;
 }
@@ -550,7 +602,7 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
         const Goods& g = lines[line - 1u];
         uchar text[32];
         if (g.quantity && !slots.typed) fdput(document, slots.quantity, line, s8dtb(g.quantity, text, 31));
-        if (g.moves() && g.moved_at) store_moves(document, slots, line, g, links);
+        if (g.moved_at) store_moves(document, slots, line, g, links);
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
             if (relation && link) rlput(document, relation, line, link);
@@ -590,7 +642,13 @@ void MovingDocument::post_further(JournalMap& map) const
     if (const GoodsSlots* const slots = goods_slots()) post_cost_of_sales(map, block.record, *slots, centres_of(*this));
 }
 
-bool take_back_all(const std::vector<Goods>& lines) { return std::ranges::all_of(lines, take_back); }
+bool take_back_all(const std::vector<Goods>& lines)
+{
+    Moves later;
+    for (const Goods& g : lines)
+        if (!take_back(g, later)) return false;
+    return settle_later_costs(later);
+}
 
 // As much of them as may be moves as it had. Another number of kits are what those are today.
 static bool may_stay(const Goods& old, const Goods& now)
@@ -620,14 +678,15 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             come.push_back(&g);
             continue;
         }
-        g.moved_at = same->moved_at ? same->moved_at : abs(same->cost);
+        g.moved_at = same->moved_at;
         g.cost_before = same->cost_before;
         g.pieces = same->pieces;
-        g.moved = moves_of(*same);
+        g.moved = same->moved;
         gone.erase(same);
     }
+    Moves later;
     for (const Goods& old : gone)
-        if (!old.is_back && !take_back(old)) return false;
+        if (!old.is_back && !take_back(old, later)) return false;
     for (Goods* const g : come) {
         const auto former = std::ranges::find_if(gone, [g](const Goods& old) { return may_stay(old, *g); });
         const bool again = former != gone.end() && !former->moved.empty();
@@ -635,7 +694,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         if (former != gone.end()) gone.erase(former);
         if (!move_goods(*g, again)) return false;
     }
-    return true;
+    return settle_later_costs(later);
 }
 
 }  // namespace trade

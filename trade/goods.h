@@ -4,6 +4,7 @@
 #include "../document/posted.h"
 #include "moves.h"
 #include "rec/company.h"
+#include "rec/gj.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -18,7 +19,7 @@ struct Goods {
     std::optional<i64> posted;          // cents that the document's line posts for them; none: what they cost
     DMA come_on = 0;                    // the document, as which the stock remembers them
     DMA job = 0;                        // whose they are, where an order is drawn on
-    std::optional<UnitPrice> moved_at;  // what one cost in stock; documents of old don't know it
+    std::optional<UnitPrice> moved_at;  // what one cost in stock
     u8 line_code = 0;                   // where kits are sold: whether it is one, or a part
     bool has_place = true;              // false: the document keeps none
     bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
@@ -87,6 +88,9 @@ struct GoodsSlots {
     int typed = 0;
     int line = 0;  // of the entry, which says on which account they stand
 };
+constexpr GoodsSlots entered_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved,    rec::gj::item,
+                                      rec::gj::serial,   rec::gj::lot,      rec::gj::location, 0,
+                                      rec::gj::line};
 
 // The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
 // looked at the list finds everything as it was. A "*" alone lists the items that "listed" finds, else all.
@@ -103,6 +107,8 @@ i64 cents_posted(const Goods& goods);  // that the account of the stock has gain
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
 // They are, or were, those of another document: as many pieces and the same parts move, whatever the item says by now.
 void correct_goods(Goods& goods, const Goods& others);
+bool says_later_cost(
+    MMD* journal);  // a document that the system files when goods are back and cost something else by now
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
 // What no goods bear of what their lines post. "where" tells the profit centre of a line.
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,

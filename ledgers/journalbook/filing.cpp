@@ -18,9 +18,6 @@ namespace
 {
 
 constexpr u16 job_behind_account = 5;
-constexpr GoodsSlots moved_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved,    rec::gj::item,
-                                    rec::gj::serial,   rec::gj::lot,      rec::gj::location, 0,
-                                    rec::gj::line};
 
 i64 amount_at(u16 line)
 {
@@ -280,7 +277,7 @@ bool move_stock(Journal& m)
         if (g.item && keeps_cost && g.quantity > 0 && !store_cost(m, g.item, g.cost)) return false;
     }
     if (!exchange_goods(m.goods, lines)) return false;
-    store_goods(m.block.record, moved_slots, lines);
+    store_goods(m.block.record, entered_slots, lines);
     return true;
 }
 
@@ -345,13 +342,13 @@ bool Journal::write_own()
     return map.file(*this, reversed_on, TJ_ORDINARY | TJ_SECOND) != 0;
 }
 
-const GoodsSlots* Journal::goods_slots() const { return &moved_slots; }
+const GoodsSlots* Journal::goods_slots() const { return &entered_slots; }
 
 std::vector<Goods> Journal::goods_on_file() const
 {
     const Filed filed{block.record, block.entry};
     const bool mapped = fdlin(filed.document, rec::gj::line);
-    std::vector<Goods> lines = goods_on(filed.document, moved_slots);
+    std::vector<Goods> lines = goods_on(filed.document, entered_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         const i64 amount =
@@ -370,12 +367,14 @@ bool Journal::take_back(Fate fate)
     return true;
 }
 
-// What sold or used seed costs by now follows from its bill, and so do its lots.
+// What sold or used seed costs by now follows from its bill, and so do its lots. So it is with what other goods cost.
 bool Journal::stays_as_filed()
 {
     const bool is_of_seed = block.record && rllin(block.record, rec::seed_gj::borne_by);
     if (is_of_seed) message(MSGF_TIMED, "It says what sold or used seed costs by now. Correct the bill of that seed.");
-    return is_of_seed;
+    const bool is_of_goods = block.record && says_later_cost(block.record);
+    if (is_of_goods) message(MSGF_TIMED, "It says what goods cost by now. Correct their bill.");
+    return is_of_seed || is_of_goods;
 }
 
 bool Journal::objects(Fate fate)

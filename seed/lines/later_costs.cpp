@@ -360,13 +360,6 @@ std::string later_documents(u16 dbcur, MMD* document)
     return text;
 }
 
-static u16 today_in_period()
-{
-    u16 end = 0;
-    const u16 start = GetPeriodDates(&end), today = std::max<u16>(gbl->G_sys_date, start);
-    return end ? std::min(today, end) : today;
-}
-
 static bool is_open(MMD* entry)
 {
     const u16 day = fixget<u16>(entry, rec::tj::date);

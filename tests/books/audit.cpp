@@ -5,7 +5,9 @@
 #include "accounting.h"
 #include "host.h"
 #include "../../document/document.h"
-#include "../../trade/goods.h"
+#include "../../trade/bills.h"
+#include "../../trade/checks.h"
+#include "../../trade/sold.h"
 #include "../../trade/owed_parts.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -347,19 +349,17 @@ static std::map<DMA, i64> posted_for_goods()
                 const auto moves = [](const Moved& one) { return one.quantity || one.cents; };
                 if (!item || std::ranges::none_of(goods.moved, moves)) continue;
                 i64 cents = amount_named(document, entry, slots.line, line);  // a job's stands on the other side
-                if (file == rec::gj::file) cents = goods.quantity < 0 ? -std::abs(cents) : std::abs(cents);
+                if (file == rec::gj::file && goods.quantity)
+                    cents = goods.quantity < 0 ? -std::abs(cents) : std::abs(cents);
                 for (const Moved& one : goods.moved) cents -= one.stock_line ? 0 : one.cents;
                 posted[stock_account_of(item)] += cents;
             }
         });
     };
-    using namespace rec;
-    add(gj::file, {gj::quantity, gj::moved_at, gj::moved, gj::item, gj::serial, 0, 0, 0, gj::line});
-    add(cd::file, {cd::quantity, cd::moved_at, cd::moved, cd::item, cd::serial, 0, 0, 0, cd::line});
-    add(si::file, {item_si::shipped, item_si::moved_at, item_si::moved, item_si::item, item_si::serial, 0, 0, -1,
-                   item_si::stock_line});
-    add(pi::file,
-        {item_pi::received, item_pi::moved_at, item_pi::moved, item_pi::item, item_pi::serial, 0, 0, 1, item_pi::line});
+    add(rec::gj::file, trade::entered_slots);
+    add(rec::cd::file, trade::checks::bought_slots);
+    add(rec::item_si::file, trade::sold_slots);
+    add(rec::item_pi::file, trade::received_slots);
     return posted;
 }
 

@@ -611,8 +611,8 @@ std::string every_function(const Programs& programs)
 std::string corners()
 {
     goods();
-    goods_no_longer_counted();
     goods_taken_again();
+    goods_no_longer_counted();
     closed_months();
     funds();
     same_number();

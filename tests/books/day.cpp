@@ -7,6 +7,7 @@
 #include "rec/company.h"
 #include "rec/cr.h"
 #include "../../trade/bills.h"
+#include "../../trade/checks.h"
 #include "../../trade/priced_lines.h"
 #include "../../trade/sold.h"
 #include "rec/doc.h"
@@ -524,22 +525,19 @@ static void each_cost_of_sales(const std::vector<trade::Goods>& filed, const std
 // Items may have been made of something else, or not been counted, when their document was filed: it says what moved.
 static std::vector<trade::Goods> goods_filed(size_t desk, const std::string& number)
 {
-    using namespace trade;
-    constexpr GoodsSlots bought = {rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item,
-                                   rec::cd::serial},
-                         entered = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved, rec::gj::item,
-                                    rec::gj::serial};
-    GoodsSlots returned = received_slots;
+    using trade::goods_on, trade::received_slots;
+    trade::GoodsSlots returned = received_slots;
     returned.typed = -1;
     const u16 company = get_thread_dbcur();
     if (desk == checks)
-        return goods_on(Record(rcred(0, find_text(company, gbl->cdix1[company], number.c_str()))), bought);
+        return goods_on(Record(rcred(0, find_text(company, gbl->cdix1[company], number.c_str()))),
+                        trade::checks::bought_slots);
     if (is_invoice(desk)) {
         const Record invoice(rcred(0, invoice_numbered(number, desk)));
-        return goods_on(invoice, desk == bills ? received_slots : desk == vendor_memos ? returned : sold_slots);
+        return goods_on(invoice, desk == bills ? received_slots : desk == vendor_memos ? returned : trade::sold_slots);
     }
     if (desk != journal && desk != stock && desk != jobs) return {};
-    return goods_on(Record(rcred(0, find_text(company, gbl->gjix1[company], number.c_str()))), entered);
+    return goods_on(Record(rcred(0, find_text(company, gbl->gjix1[company], number.c_str()))), trade::entered_slots);
 }
 
 static void move_stock(Balances& all, std::vector<trade::Goods>& filed, DMA item, i64 quantity)
@@ -600,6 +598,11 @@ Balances Day::wanted() const
                 all.paid[line.invoice] += invoice->MMD_RCD->RCD_fl == rec::item_pi::file ? line.amount : -line.amount;
         }
     }
+    each(rec::gj::file, [&](DMA, MMD* journal) {  // nobody has typed it
+        const Record entry(trade::says_later_cost(journal) ? rcred(0, rlget(journal, 1, 1)) : nullptr);
+        for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line)
+            post(all, 0, rlget(entry, rec::tj::account, line), s8btd(fdget(entry, rec::tj::amount, line)));
+    });
     all.kept.erase(0);
     all.stock.erase(0);
     std::erase_if(all.kept, [](const auto& balance) { return !balance.second; });
