@@ -78,10 +78,10 @@ struct Shelf {
 
 enum class First : u8 { as_before, of_bill, at_that_cost, any };
 
-struct Leaving {
+struct Issue {
     Part& part;
     Shelf& shelf;
-    i64 left, cents = 0, last_cost = 0;
+    i64 open, cents = 0, last_cost = 0;
 };
 
 class Plan
@@ -89,8 +89,8 @@ class Plan
 public:
     explicit Plan(const ToMove& wanted, u16 only_part = 0);
     i64 make();  // answers what one costs
-    void empty(DMA item);
-    void settle(DMA item);
+    void clear_empty(DMA item);
+    void fill_missing(DMA item);
 
     Moves moves;
     std::vector<Part> parts;  // with what they cost
@@ -103,21 +103,21 @@ private:
     void note(const Moved& move);
     i64 said_cost(MMD* item) const;
     i64 move_none(MMD* item);
-    i64 leave_all(MMD* item);
-    i64 leave(Part& part);  // answers the cents that they were worth
-    void take(Leaving& own, const StockLine& from, i64 quantity);
-    void take_from(Leaving& own, const StockPlace& at, First which);
-    void cost_as_average(Leaving& own, const std::vector<StockLine>& before);
-    void miss(Leaving& own);
-    i64 may_leave(DMA item, const StockLine& line, First which) const;
-    i64 come_all();
+    i64 issue_all(MMD* item);
+    i64 issue(Part& part);  // answers the cents that they were worth
+    void issue_from(Issue& own, const StockLine& from, i64 quantity);
+    void issue_from(Issue& own, const StockPlace& at, First which);
+    void cost_as_average(Issue& own, const std::vector<StockLine>& before);
+    void run_short(Issue& own);
+    i64 may_go_first(DMA item, const StockLine& line, First which) const;
+    i64 receive_all();
     void weigh_parts();
-    void come(const Part& part, i64 cents);
-    void come_to(const Moved& line);
+    void receive(const Part& part, i64 cents);
+    void receive_on(const Moved& line);
     void fill(DMA item, StockLine& missing, i64 quantity);
 
     ToMove wanted_;
-    i64 gained_ = 0;  // cents, by the account of the goods
+    i64 posted_ = 0;  // cents that the account of the goods gains
     const u16 only_part_;
     const u16 dbcur_ = get_thread_dbcur();
     std::map<DMA, Shelf> shelves_;
@@ -194,26 +194,20 @@ void Plan::note(const Moved& move)
     if (!same->quantity && !same->cents) moves.erase(same);
 }
 
-// An average is what as much of each stock line costs.
-i64 share_of(const Shelf& own, i64 wanted, i64 line, i64 all)
-{
-    return own.flags & AVERAGE ? product_by(std::min(wanted, all), line, all) : std::min(wanted, line);
-}
-
-void Plan::take(Leaving& own, const StockLine& from, i64 quantity)
+void Plan::issue_from(Issue& own, const StockLine& from, i64 quantity)
 {
     const __int128 worth = one_cent * from.cents * quantity / from.quantity;
     if (wanted_.cents != 0) own.part.worth += worth;  // else the others are worth what was paid for these
     const i64 taken = divided(own.part.worth, i64(one_cent)) - own.cents;
     own.cents += taken;
-    own.left -= quantity;
+    own.open -= quantity;
     own.last_cost = divided(worth, quantity);
     note({own.part.item, from.number, -quantity, -taken, from.at});
 }
 
 // What stays on a corrected line leaves from where it did. A vendor gets back the goods of his bill, else those that have cost
 // what he credits.
-i64 Plan::may_leave(DMA item, const StockLine& line, First which) const
+i64 Plan::may_go_first(DMA item, const StockLine& line, First which) const
 {
     i64 left_before = 0;
     bool is_of_bill = wanted_.at.source && line.at.source == wanted_.at.source;
@@ -228,25 +222,28 @@ i64 Plan::may_leave(DMA item, const StockLine& line, First which) const
     return which == First::any || (which == First::of_bill ? is_of_bill : costs_that) ? line.quantity : 0;
 }
 
-void Plan::take_from(Leaving& own, const StockPlace& at, First which)
+// An average is what as much of each stock line costs.
+void Plan::issue_from(Issue& own, const StockPlace& at, First which)
 {
     std::vector<StockLine> there;
     i64 pieces = 0;
     for (const StockLine& line : own.shelf.stock.lines)
-        if (const i64 first = line.quantity > 0 && line.at.same_stock(at) ? may_leave(own.part.item, line, which) : 0) {
+        if (const i64 first =
+                line.quantity > 0 && line.at.same_stock(at) ? may_go_first(own.part.item, line, which) : 0) {
             there.push_back({line.number, first, product_by(line.cents, first, line.quantity), line.at});
             pieces += first;
         }
     if (own.shelf.newest_first()) std::ranges::reverse(there);
     for (const StockLine& line : there) {
-        const i64 quantity = share_of(own.shelf, own.left, line.quantity, pieces);
+        const i64 quantity = own.shelf.flags & AVERAGE ? product_by(std::min(own.open, pieces), line.quantity, pieces)
+                                                       : std::min(own.open, line.quantity);
         pieces -= line.quantity;
-        if (quantity) take(own, line, quantity);
+        if (quantity) issue_from(own, line, quantity);
     }
 }
 
 // What isn't there costs what its item says, until it comes.
-void Plan::miss(Leaving& own)
+void Plan::run_short(Issue& own)
 {
     StockPlace at = wanted_.at;
     at.source = 0;
@@ -254,18 +251,18 @@ void Plan::miss(Leaving& own)
         return line.quantity < 0 && !line.at.source && line.at.same_stock(at);
     });
     const bool is_first = missing == own.shelf.stock.lines.end();
-    const i64 average = own.shelf.flags & AVERAGE ? divided(own.part.worth, -own.part.quantity - own.left) : 0,
+    const i64 average = own.shelf.flags & AVERAGE ? divided(own.part.worth, -own.part.quantity - own.open) : 0,
               cost = average > 0          ? average
                      : own.shelf.cost > 0 ? own.shelf.cost
                                           : own.last_cost;
-    own.part.worth += __int128(cost) * own.left;
+    own.part.worth += __int128(cost) * own.open;
     const i64 cents = divided(own.part.worth, i64(one_cent)) - own.cents;
     own.cents += cents;
-    note({own.part.item, is_first ? own.shelf.stock.new_number() : missing->number, -own.left, -cents, at});
+    note({own.part.item, is_first ? own.shelf.stock.new_number() : missing->number, -own.open, -cents, at});
 }
 
 // Goods that are wanted at one place are helped out by those that lie nowhere in particular.
-i64 Plan::leave(Part& part)
+i64 Plan::issue(Part& part)
 {
     if (part.is_work) {
         if (!part.worth) part.worth = -__int128(shelf(part.item).cost) * part.quantity;
@@ -274,21 +271,21 @@ i64 Plan::leave(Part& part)
         return cents;
     }
     part.worth = 0;
-    Leaving own{part, shelf(part.item), -part.quantity};
+    Issue own{part, shelf(part.item), -part.quantity};
     const std::vector<StockLine> before = own.shelf.stock.lines;
     StockPlace at = wanted_.at;
-    if (wanted_.again) take_from(own, at, First::as_before);
-    settle(part.item);
-    for (const First which : {First::of_bill, First::at_that_cost, First::any}) take_from(own, at, which);
-    if (std::exchange(at.location, 0)) take_from(own, at, First::any);
-    if (std::exchange(at.lot, 0)) take_from(own, at, First::any);
+    if (wanted_.again) issue_from(own, at, First::as_before);
+    fill_missing(part.item);
+    for (const First which : {First::of_bill, First::at_that_cost, First::any}) issue_from(own, at, which);
+    if (std::exchange(at.location, 0)) issue_from(own, at, First::any);
+    if (std::exchange(at.lot, 0)) issue_from(own, at, First::any);
     if (own.shelf.flags & AVERAGE && wanted_.cents != 0) cost_as_average(own, before);
-    if (own.left) miss(own);
+    if (own.open) run_short(own);
     return own.cents;
 }
 
 // All places have one average cost. What these have cost beyond it stays with the others.
-void Plan::cost_as_average(Leaving& own, const std::vector<StockLine>& before)
+void Plan::cost_as_average(Issue& own, const std::vector<StockLine>& before)
 {
     const auto is_here = [this](const StockLine& line) {
         return line.number != evened_out && line.at.same_stock(wanted_.at);
@@ -300,7 +297,7 @@ void Plan::cost_as_average(Leaving& own, const std::vector<StockLine>& before)
         pieces += line.quantity;
         cents += line.cents;
     }
-    const i64 more = own.cents - product_by(cents, -own.part.quantity - own.left, pieces);
+    const i64 more = own.cents - product_by(cents, -own.part.quantity - own.open, pieces);
     own.cents -= more;
     own.part.worth = one_cent * own.cents;
     note({own.part.item, evened_out, 0, more});
@@ -315,9 +312,9 @@ void Plan::weigh_parts()
     for (Part& part : parts) {
         if (part.item == wanted_.item) part.worth = __int128(shelf(part.item).cost) * part.quantity;
         if (!part.worth) {
-            Part leaving{part.item, -part.quantity, part.is_work};
-            asked.leave(leaving);
-            part.worth = leaving.worth;
+            Part one{part.item, -part.quantity, part.is_work};
+            asked.issue(one);
+            part.worth = one.worth;
         }
         if (wanted_.flags & STOCK_FROM_VENDOR && part.is_work) part.worth = 0;
         part.worth = std::max<__int128>(part.worth, 0);
@@ -336,7 +333,7 @@ void Plan::fill(DMA item, StockLine& missing, i64 quantity)
     missing.cents += cents;
 }
 
-void Plan::come_to(const Moved& line)
+void Plan::receive_on(const Moved& line)
 {
     std::vector<StockLine> missing;
     for (const StockLine& one : shelf(line.item).stock.lines)
@@ -354,7 +351,7 @@ void Plan::come_to(const Moved& line)
 }
 
 // What a customer brings back comes to the stock lines that it had left, as many to each, and is worth what it was.
-void Plan::come(const Part& part, i64 cents)
+void Plan::receive(const Part& part, i64 cents)
 {
     if (part.is_work) return note({part.item, 0, 0, cents});
     i64 left = part.quantity, own = 0, sold = 0;
@@ -372,13 +369,13 @@ void Plan::come(const Part& part, i64 cents)
         sold += one.quantity;
         left -= back;
         cents -= worth;
-        if (back) come_to({part.item, one.stock_line, back, worth, one.at});
+        if (back) receive_on({part.item, one.stock_line, back, worth, one.at});
     }
-    if (left) come_to({part.item, own ? own : shelf(part.item).stock.new_number(), left, cents, wanted_.at});
+    if (left) receive_on({part.item, own ? own : shelf(part.item).stock.new_number(), left, cents, wanted_.at});
 }
 
 // Nothing is left of the worth of goods that are gone.
-void Plan::empty(DMA item)
+void Plan::clear_empty(DMA item)
 {
     const std::vector<StockLine> lines = shelf(item).stock.lines;
     const bool has_goods = std::ranges::any_of(lines, [](const StockLine& line) { return line.quantity > 0; });
@@ -389,11 +386,12 @@ void Plan::empty(DMA item)
 }
 
 // What is missing is filled by what is there of it.
-void Plan::settle(DMA item)
+void Plan::fill_missing(DMA item)
 {
-    empty(item);
+    clear_empty(item);
     const std::vector<StockLine> lines = shelf(item).stock.lines;
     for (StockLine missing : lines) {
+        if (missing.quantity >= 0) continue;
         std::vector<StockLine> there = shelf(item).stock.lines;
         if (shelf(item).newest_first()) std::ranges::reverse(there);
         for (const StockLine& line : there) {
@@ -423,12 +421,12 @@ i64 Plan::move_none(MMD* item)
     return wanted_.quantity < 0 && has_markup ? with_markup(item, said_cost(item)) : said_cost(item);
 }
 
-i64 Plan::leave_all(MMD* item)
+i64 Plan::issue_all(MMD* item)
 {
     __int128 worth = 0;
     for (Part& part : parts) {
-        const i64 cents = leave(part);
-        if (!wanted_.cents) gained_ -= cents;
+        const i64 cents = issue(part);
+        if (!wanted_.cents) posted_ -= cents;
         worth += part.worth;
     }
     const u16 flags = u16(stock_flags(dbcur_, item) | wanted_.flags);
@@ -436,25 +434,25 @@ i64 Plan::leave_all(MMD* item)
                has_one = parts[0].item == wanted_.item && flags & (UNIT_COST | KEEP_COST) && !(flags & AVERAGE);
     const i64 own = divided(worth, -wanted_.quantity), said = by_count || has_one ? said_cost(item) : 0;
     const i64 cost = flags & MARKUP ? with_markup(item, said ? said : own) : said ? said : own;
-    if (!wanted_.cents && cost != own) gained_ = divided(__int128(cost) * wanted_.quantity, i64(one_cent));
+    if (!wanted_.cents && cost != own) posted_ = divided(__int128(cost) * wanted_.quantity, i64(one_cent));
     return cost;
 }
 
 // The parts of a kit share what is posted for it.
-i64 Plan::come_all()
+i64 Plan::receive_all()
 {
     if (parts.size() > 1 || !wanted_.cents) weigh_parts();
     __int128 worth = 0;
     for (const Part& part : parts) worth += part.worth;
-    if (!wanted_.cents) gained_ = divided(worth, i64(one_cent));
-    i64 left = gained_;
+    if (!wanted_.cents) posted_ = divided(worth, i64(one_cent));
+    i64 left = posted_;
     for (const Part& part : parts) {
         const i64 cents = parts.size() == 1 ? left : i64(worth ? left * part.worth / worth : 0);
         worth -= part.worth;
         left -= cents;
-        come(part, cents);
+        receive(part, cents);
     }
-    return divided(gained_ * one_cent, wanted_.quantity);
+    return divided(posted_ * one_cent, wanted_.quantity);
 }
 
 i64 Plan::make()
@@ -463,13 +461,13 @@ i64 Plan::make()
     if (!find_parts_of_then()) find_parts(wanted_.item, wanted_.quantity);
     if (is_endless || !item) return 0;
     if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) return move_none(item);
-    gained_ = wanted_.cents.value_or(0);
-    const i64 cost = wanted_.quantity < 0 ? leave_all(item) : come_all();
+    posted_ = wanted_.cents.value_or(0);
+    const i64 cost = wanted_.quantity < 0 ? issue_all(item) : receive_all();
     for (const Part& part : parts)
-        if (!part.is_work) settle(part.item);
-    i64 rest = gained_;
-    for (const Moved& one : moves) rest -= one.cents;
-    note({wanted_.item, 0, 0, rest});
+        if (!part.is_work) fill_missing(part.item);
+    i64 cost_of_sales = posted_;
+    for (const Moved& one : moves) cost_of_sales -= one.cents;
+    note({wanted_.item, 0, 0, cost_of_sales});
     if (moves.empty()) moves = {{wanted_.item}};
     return cost;
 }
@@ -532,14 +530,36 @@ bool refuses_varieties()
     return DatabaseIsSeedCompany();
 }
 
-void add_to_count(MMD* item, i32 slot, doubleint* change, i64 factor)
+// Scripts leave out what they don't know.
+template <class Value>
+Value value_of(const Value* given)
 {
-    if (!change) return;
-    if (factor) *change = product_by(*change, factor, one_piece);
-    fixput<i32>(item, slot, i32(fixget<i32>(item, slot) + *change));
+    return given ? *given : Value();
 }
 
-DMA value_of(const DMA* address) { return address ? *address : 0; }
+// As a document does, but for the moves, which nobody keeps. False: another user holds what must change.
+bool adjust_stock(ToMove wanted, MMD* item, i64 more, i64& cost)
+{
+    const bool is_kit = stock_flags(get_thread_dbcur(), item) & NO_STOCK && rlget(item, rec::inv::part, 1);
+    if (wanted.quantity > 0 && !is_kit) wanted.cents = divided(__int128(cost + more) * wanted.quantity, i64(one_cent));
+    if (krt_pws()->G_1control & GC1_COST_ONLY) return plan_moves(wanted, cost), true;
+    const i64 usual = cost;
+    Moves moved;
+    return move_stock(wanted, cost, moved) &&
+           (wanted.quantity > 0 || unit_cost(item) ||
+            note_cost_in_kit(get_thread_dbcur(), wanted.item, rec::inv::cost, usual));
+}
+
+DMA add_to_counts(DMA address, i64 in_transit, i64 committed)
+{
+    if (!in_transit && !committed) return address;
+    const u16 dbcur = get_thread_dbcur();
+    Record item(read_to_change(dbcur, address, gbl->invfile[dbcur]));
+    if (!item) return 0;
+    for (const auto& [slot, more] : {std::pair{rec::inv::in_transit, in_transit}, {rec::inv::committed, committed}})
+        fixput<i32>(item, slot, i32(fixget<i32>(item, slot) + more));
+    return rcwrtd(dbcur, item.release());
+}
 
 }  // namespace
 
@@ -564,7 +584,7 @@ Moves plan_moves(const ToMove& wanted, i64& cost)
 Moves plan_later_costs(DMA item)
 {
     Plan plan({item, {}, 0});
-    plan.settle(item);
+    plan.fill_missing(item);
     Moves later;
     Moved missing{};
     for (const Moved& one : plan.moves) {
@@ -631,7 +651,7 @@ bool forget_cost(DMA address, i64 told, i64 before)
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document)
 {
-    PWS* pws = krt_pws();
+    const u32 control = krt_pws()->G_1control;
     const u16 dbcur = get_thread_dbcur();
     if (refuses_varieties()) {
         message(MSGF_LOG,
@@ -639,48 +659,30 @@ DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doublei
         if (cost) *cost = 0;
         return 0;
     }
-    const bool only_compute = pws->G_1control & GC1_COST_ONLY;
-    const i64 callers_cost = pws->G_1control & GC1_KEEP_COST && cost ? *cost : 0;
-    Record record(value_of(item) ? rcredf(dbcur, *item, gbl->invfile[dbcur]) : nullptr);
+    const Record record(value_of(item) ? rcredf(dbcur, *item, gbl->invfile[dbcur]) : nullptr);
     if (!record) return 0;
     if (location && !*location) *location = gbl->G_default_location;
     const i64 factor = flag & STOCK_AS_BOUGHT ? fixget<i32>(record, rec::inv::unit_factor) : 0;
-    i64 each = cost && *cost > 0 && !only_compute && !callers_cost ? *cost : 0;
-    if (factor) each = product_by(each, one_piece, factor);
-    if (!each) each = unit_cost(record);
-    if (on_hand && *on_hand) {
-        if (factor) *on_hand = product_by(*on_hand, factor, one_piece);
-        const i64 more = cost_adjustment ? *cost_adjustment : 0;
-        ToMove wanted{*item, {value_of(serial), value_of(lot), value_of(location), document}, *on_hand};
-        wanted.flags = flag;
-        wanted.price = price ? *price : 0;
-        const bool is_kit = stock_flags(dbcur, record) & NO_STOCK && rlget(record, rec::inv::part, 1);
-        if (*on_hand > 0 && !is_kit) wanted.cents = divided(__int128(each + more) * *on_hand, i64(one_cent));
-        Moves moved;
-        const i64 before = each;
-        if (only_compute)
-            plan_moves(wanted, each);
-        else if (!move_stock(wanted, each, moved))
-            return 0;
-        if (factor && *on_hand < 0) each = product_by(each, factor, one_piece);
-        if (!only_compute && *on_hand < 0 && !unit_cost(record) && before)
-            note_cost_in_kit(dbcur, *item, rec::inv::cost, before);
-    }
-    if (cost) *cost = callers_cost ? callers_cost : each;
-    if (only_compute) return 0;
-    if (!in_transit && !committed) return *item;
-    record.reset(read_to_change(dbcur, *item, gbl->invfile[dbcur]));
-    if (!record) return 0;
-    add_to_count(record, rec::inv::in_transit, in_transit, factor);
-    add_to_count(record, rec::inv::committed, committed, factor);
-    return rcwrtd(dbcur, record.release());
+    for (doubleint* const count : {on_hand, in_transit, committed})
+        if (factor && count) *count = product_by(*count, factor, one_piece);
+    const i64 quantity = value_of(on_hand), given = value_of(cost);
+    i64 each = control & (GC1_COST_ONLY | GC1_KEEP_COST) || given <= 0 ? unit_cost(record)
+               : factor                                                ? product_by(given, one_piece, factor)
+                                                                       : given;
+    ToMove wanted{*item, {value_of(serial), value_of(lot), value_of(location), document}, quantity};
+    wanted.price = value_of(price);
+    wanted.flags = flag;
+    if (quantity && !adjust_stock(wanted, record, value_of(cost_adjustment), each)) return 0;
+    if (factor && quantity < 0) each = product_by(each, factor, one_piece);
+    if (cost) *cost = control & GC1_KEEP_COST && given ? given : each;
+    return control & GC1_COST_ONLY ? 0 : add_to_counts(*item, value_of(in_transit), value_of(committed));
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA*, DMA* serial, DMA* lot, DMA* location, DMA document)
 {
-    const i64 quantity = on_hand ? *on_hand : 0;
-    *cost += cost_adjustment ? *cost_adjustment : 0;
+    const i64 quantity = value_of(on_hand);
+    *cost += value_of(cost_adjustment);
     if (krt_pws()->G_1control & GC1_COST_ONLY) return;
     if (flag & NO_STOCK) return void(compose(dbcur, on_hand, cost, record, nullptr, serial, lot, location, 0));
     StockLines stock(record);

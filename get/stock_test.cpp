@@ -227,7 +227,7 @@ TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
 {
     MMD* record = rcalc(db, rec::aux::file);
     fixput<u16>(record, rec::aux::flags, rec::aux::f_location);
-    fixput<i32>(record, rec::aux::on_hand, 30000);  // as files of old have it
+    fixput<i32>(record, rec::aux::on_hand, 30000);  // by who knows only the short count
     const DMA place = rcwrtd(db, record);
     const auto count = [&] { return parts_on_hand(Record(rcred(db, place))); };
     EXPECT_EQ(count(), 30000);
@@ -238,7 +238,7 @@ TEST_F(Stock, CountsOfPlacesHoldMoreThan32Bits)
     record = rcredl(db, place);
     fixput<i32>(record, rec::aux::on_hand, 50000);
     rcwrtd(db, record);
-    EXPECT_EQ(count(), 50000) << "corrected by who knows only the short count";
+    EXPECT_EQ(count(), 50000) << "corrected like that";
 }
 
 TEST_F(Stock, AKitThatContainsItselfIsRefused)

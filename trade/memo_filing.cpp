@@ -114,16 +114,15 @@ std::vector<Goods> Memo::goods_invoiced() const
     return invoice ? goods_on(invoice.record, ledger.purchases ? received_slots : sold_slots) : std::vector<Goods>();
 }
 
-// Lines that don't say what their goods cost moved none, but for those of old.
+// Lines that don't say what their goods cost moved none.
 std::vector<Goods> Memo::goods_on_file() const
 {
     const Filed filed{block.record, block.entry};
     std::vector<Goods> lines = goods_on(filed.document, ledger.goods);
-    const bool says_costs = std::any_of(lines.begin(), lines.end(), [](const Goods& g) { return g.moved_at; });
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
         const bool is_kit = !ledger.purchases && fdget(filed.document, rec::item_si::line_code, line)[0] == KIT;
-        if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
+        if (is_kit || !g.moved_at) g.quantity = 0;
         g.as_bought = ledger.purchases;
         g.corrects = rlget(block.record, ledger.memos, 1);
         if (g.moves()) g.cost = cost_on(filed, line);

@@ -58,10 +58,6 @@ bool Invoice::take_back(Fate fate)
     if (own_.sells_seed) return take_back_seed(fate);
     if (!give_back_order(fate)) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
-    for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
-        Goods& g = lines[line - 1u];
-        if (g.moves() && !g.moved_at) g.cost = price_of_one(posted_amount(filed, si::cost_line, line), -g.quantity);
-    }
     if (fate != Fate::refiled) return take_back_all(lines) && speak_for(spoken_for(own_.record), {});
     goods = std::move(lines);
     spoken_before_ = spoken_for(own_.record);
