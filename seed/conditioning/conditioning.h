@@ -205,7 +205,9 @@ private:
     void drop_empty_lines(const Side& side);
 
     UnitPrice cost_of_load(u16 line, const Seed& seed, const Measure& measure) const;
-    void follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before);
+    bool follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before);
+    void place_package(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& chosen);
+    void propose_cost(const Side& side, u16 line, const Seed& before, const Seed& now, const Measure& was_in);
     void place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
     bool is_allowed_place(const std::string& place) const;
@@ -375,6 +377,7 @@ private:
     bool is_shared_out() const;
     bool has_unpaid_load() const;
     bool is_out_of_balance();
+    bool leaves_value_behind();
     Seed seed_without_cost() const;
     bool is_paid_twice();
     bool loses_all();

@@ -673,6 +673,8 @@ void Process::take_load(MMD* contract)
 {
     if (rllin(contract, po::variety) != 1) return;
     take_line(contract, 1, 1);
+    const UnitPrice agreed = agreed_cost(contract, 1, seed_at(out, 1), measure_at(out, 1));
+    if (agreed && is_proposal(at(out.cost), 1)) show_agreed(1, agreed);
     if (on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL))) {
         const Record lot = seed::whole_lot(dbcur, rlget(contract, po::lot, 1));
         const std::string place = lot ? text_in(lot, rec::lot::place) : "";

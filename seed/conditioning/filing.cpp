@@ -448,6 +448,20 @@ bool Process::is_out_of_balance()
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
 }
 
+// Whoever cleans seed means it to bear what was lost, and forgets to say so.
+bool Process::leaves_value_behind()
+{
+    const bool is_posted = operation().makes_seed() && !operation().posts_nothing && !is_shared_out();
+    const i64 left = is_posted && has_moved_nothing(own_.record) && pounds_on(out) ? value_left() : 0;
+    if (left <= lines(in) + lines(out)) return false;  // unit costs are rounded
+    const std::string text = trimmed(listed_amount(left, "#,###,###,###^##")) +
+                             " of what goes in is in nothing that comes out.\rK as an operation shares it out, too - "
+                             "file anyway";
+    if (user_agrees(text.c_str())) return false;
+    go_to(pws, p_.p_PR);
+    return true;
+}
+
 // The first that waits for its bill, or settlement, where nothing else that goes in has a price.
 Seed Process::seed_without_cost() const
 {
@@ -591,7 +605,7 @@ bool Process::refuses()
     const bool is_still = stands_still(typed_status(*this));
     if (!is_still &&
         (lacks_origin() || takes_figure_for_difference() || takes_pounds_for_bags() || has_strange_price() ||
-         is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight() || loses_weight()))
+         is_out_of_balance() || leaves_value_behind() || is_paid_twice() || loses_all() || gains_weight() || loses_weight()))
         return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.

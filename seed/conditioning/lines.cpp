@@ -261,19 +261,19 @@ void Process::enter_seed()
     if (&side == &out && now.variety != before.variety) tell_other_variety(now);
 }
 
-// Comes out in other bags, or out of bags: as much seed as was proposed, for as much.
-void Process::follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before)
+// Comes out in other bags, or out of bags: as much seed as was proposed, for as much. True: its cost is what was agreed.
+bool Process::follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before)
 {
     const bool is_agreed = follow_order(line, seed_before, seed, before);
     const Measure now = measure_at(out, line);
-    if (before.package.empty() || (before.unit == now.unit && before.package == now.package)) return;
+    if (before.package.empty() || (before.unit == now.unit && before.package == now.package)) return is_agreed;
     const i64 proposed = as_it_comes_out(line, number_at(in.quantity, line));
     const bool is_open = was_proposed(at(out.quantity), line);
     if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
     if (is_open) note_proposed(at(out.quantity), line);
-    if (is_agreed) return;
-    convert_cost(out, line, before, now);
+    if (!is_agreed) convert_cost(out, line, before, now);
+    return is_agreed;
 }
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& chosen)
@@ -306,65 +306,72 @@ UnitPrice Process::cost_of_load(u16 line, const Seed& seed, const Measure& measu
     return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
 }
 
-void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+// In which unit and bags it counts, and where it lies.
+void Process::place_package(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& chosen)
 {
-    const Record variety = variety_of(dbcur, now), stocked = seed::stocked_variety(dbcur, now.variety),
-                 lot = lot_of(dbcur, now);
-    if (!variety || !stocked) return;
-    const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
-    if (is_other)
-        for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
-    const Measure measure_before = measure_at(side, line);
+    const bool is_out = &side == &out, is_other = now.variety != before.variety || now.lot != before.lot;
     const bool is_open = is_empty(at(side.quantity), line) || was_proposed(at(side.quantity), line);
     const bool is_no_seed = before.variety && is_supply(before) != is_supply(now);  // any more, or was none
-    if ((is_other || is_other_lot) && (&side == &in || lot) && (is_open || is_no_seed))
+    if (is_other && (!is_out || now.lot) && (is_open || is_no_seed))
         set_line(at(side.unit), line, "");  // pounds don't become bags, nor bags pounds
-    if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
-    if (is_other_lot && &side == &out) begin_load(line);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
     const bool is_its = before.variety && seed::is_same_variety(dbcur, before.variety, now.variety),
                has_usual_bags = package_before == seed::usual_package(dbcur, before),
                keeps_bags = is_its && !is_proposal(at(side.package), line, has_usual_bags),
                is_its_place = before.lot && place_before == seed::usual_place(dbcur, before.lot),
-               stays = !(is_other || is_other_lot) ||
-                       (&side == &out && is_its && !is_proposal(at(side.place), line, is_its_place));
-    if (is_other || is_other_lot)
+               stays = !is_other || (is_out && is_its && !is_proposal(at(side.place), line, is_its_place));
+    if (is_other)
         for (const auto column : {side.package, side.place}) set_line(at(column), line, "");
-    set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
-
     fill(at(side.unit), line, std::string(1, char(measure_of(now).unit)));
-    const bool is_load = is_on(Plant::receiver) && &side == &out;
-    if (is_load) set_line(at(side.unit), line, "L");
+    if (is_out && is_on(Plant::receiver)) set_line(at(side.unit), line, "L");
 
-    std::vector<std::string> packages{package};
-    if (lot) packages.insert(packages.end(), {seed::package_of(dbcur, lot), package_before});
-    if (!lot) packages.push_back(seed::usual_package(dbcur, now));
-    const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
-    const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
-    fill(at(side.package), line, keeps_bags ? package_before : its_package);
+    const Record lot = lot_of(dbcur, now);
+    std::string packed = chosen;
+    if (packed.empty()) packed = lot ? seed::package_of(dbcur, lot) : seed::usual_package(dbcur, now);
+    if (packed.empty() && lot) packed = package_before;
+    const auto [package, place] = seed::parted(packed);
+    fill(at(side.package), line, keeps_bags ? package_before : package);
     fill(at(side.place), line, place.empty() && stays ? place_before : place);
-    if (&side == &out && !is_load) follow_bags(line, before, now, measure_before);
+}
 
-    const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
+void Process::propose_cost(const Side& side, u16 line, const Seed& before, const Seed& now, const Measure& was_in)
+{
+    const bool is_load = is_on(Plant::receiver) && &side == &out, is_other = now.variety != before.variety,
+               is_changed = is_other || now.lot != before.lot;
+    if (&side == &out && (operation().revalues || codes_on(out, line).leaves_value())) return;
     const auto proposed = [&](const Seed& seed, const Measure& measure) {
         return is_load ? cost_of_load(line, seed, measure) : usual_cost(seed, measure);
     };
-    const bool follows =
-        is_load && (is_other || is_other_lot) &&
-        is_proposal(at(side.cost), line,
-                    (before.variety && is_other) || number_at(side.cost, line) == proposed(before, measure_before));
-    const bool takes_none = &side == &out && (operation().revalues || codes_on(out, line).leaves_value());
-    const bool is_said = was_typed(at(side.cost), line) && !(before.variety && (is_other || is_other_lot));
-    if (!takes_none && ((&side == &in && !is_said) || is_empty(at(side.cost), line) || follows)) {
-        show_cost(side, line, proposed(now, measure_at(side, line)));
-        note_proposed(at(side.cost), line);
-    }
+    const auto follows = [&] {
+        if (&side == &in) return !was_typed(at(side.cost), line) || (before.variety && is_changed);
+        return is_load && is_changed &&
+               is_proposal(at(side.cost), line,
+                           (before.variety && is_other) || number_at(side.cost, line) == proposed(before, was_in));
+    };
+    if (!is_empty(at(side.cost), line) && !follows()) return;
+    show_cost(side, line, proposed(now, measure_at(side, line)));
+    note_proposed(at(side.cost), line);
+}
+
+void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const Record variety = variety_of(dbcur, now);
+    if (!variety || !seed::stocked_variety(dbcur, now.variety)) return;
+    const bool is_load = is_on(Plant::receiver) && &side == &out;
+    if (now.variety != before.variety)
+        for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
+    if (now.lot != before.lot) seed::leave_account(dbcur, at(side.stock), line, before);
+    if (now.lot != before.lot && &side == &out) begin_load(line);
+    set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
+    const Measure was_in = measure_at(side, line);
+    place_package(side, line, before, now, package);
+    const bool is_agreed = &side == &out && follow_bags(line, before, now, was_in);
+    if (!is_agreed) propose_cost(side, line, before, now, was_in);
+    const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
-    if (const u16 agreed = line_on(contract, now); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
-        const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;
-        if (!there.empty()) set(p_.p_PL, there.c_str());
-    }
+    if (const u16 agreed = line_on(contract, now); agreed && on_screen(p_.p_PL))
+        fill(p_.p_PL, 1, seed::parted(text_in(contract, rec::seed_po::package, agreed)).place);
     follow_safflower();
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) propose_day(line);
 }
