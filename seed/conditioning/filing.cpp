@@ -353,34 +353,18 @@ bool Process::takes_figure_for_difference()
     return false;
 }
 
-// Pounds were typed on a lot that counts in bags: far fewer are there, and as pounds they would be. A few bags may only wait
-// for their receipt.
 bool Process::takes_pounds_for_bags()
 {
     const std::vector<SeedMove> filed = moves_on(own_.record).used;
-    for (u16 line = 1, last = lines(in); line <= last; ++line) {
-        const Seed seed = seed_at(in, line);
-        const uchar unit = measure_at(in, line).unit;
-        const i64 typed = number_at(in.quantity, line);
-        const Record lot(is_in_bags(unit) ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
-        if (!lot || is_promised(in, line) || !was_typed(at(in.quantity), line)) continue;
-        i64 there = fixget<i64>(lot, rec::lot::on_hand);
-        for (const SeedMove& move : filed)
-            if (move.seed.lot == seed.lot) there -= move.done.quantity;
-        const i64 pounds = counted_in(seed, there, {}, {'L', ""});
-        if (weight_at(in, line) <= 5 * pounds || typed > pounds) continue;
-        const std::string text = "Only " + trade::quantity_text(counted_in(seed, there, {}, measure_at(in, line))) +
-                                 " " + std::string(1, char(unit)) + " of " + seed::seed_text(dbcur, seed) +
-                                 " are there.\rIf " + trade::quantity_text(typed) +
-                                 " are pounds, type L as their unit, and then their number - file anyway";
-        if (user_agrees(text.c_str())) continue;
-        go_to(pws, p_.p_U1, line);
-        return true;
-    }
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (!is_promised(in, line) && was_typed(at(in.quantity), line) &&
+            seed::refuses_pounds(*this, p_.p_U1, line, seed_at(in, line), number_at(in.quantity, line),
+                                 measure_at(in, line), filed))
+            return true;
     return false;
 }
 
-// So it is with what comes in: a bag for the price of a pound.
+// A bag for the price of a pound.
 bool Process::has_strange_price()
 {
     for (u16 line = 1, last = operation().receives ? lines(out) : u16(0); line <= last; ++line) {

@@ -140,6 +140,14 @@ bool PricedSeed::refuses_strange_price()
     return false;
 }
 
+bool PricedSeed::sells_pounds_as_bags(std::span<const SeedMove> filed)
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (refuses_pounds(m_, columns_.p_UM, line, seed_at(line), i64(counted(line)), measure_at(line), filed))
+            return true;
+    return false;
+}
+
 // Bags, and whatever else has no lot, often go with it for nothing.
 bool PricedSeed::refuses_free_seed()
 {

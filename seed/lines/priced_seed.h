@@ -35,6 +35,7 @@ protected:
     void count_as_agreed(u16 line);
     void take_agreed_tax(u16 line, const std::optional<SeedPrice>& agreed);
     bool refuses_strange_price();
+    bool sells_pounds_as_bags(std::span<const SeedMove> filed);
     bool refuses_free_seed();  // that has no price yet
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;

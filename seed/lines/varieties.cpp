@@ -7,6 +7,7 @@
 #include "../../trade/goods.h"
 #include "on_file.h"
 #include "remeasured.h"
+#include "sold_seed.h"
 #include "waiting_events.h"
 #include "plain_text.h"
 #include "rec/company.h"
@@ -442,6 +443,24 @@ bool refuses_price(Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit)
     const std::string text = "?1 " + std::string(1, char(unit)) + " for " + shown(typed) + "? Usual is " + shown(other);
     if (user_agrees((text + " - file anyway").c_str())) return false;
     go_to(m.pws, column, line);
+    return true;
+}
+
+bool refuses_pounds(Kept& m, u16 unit_column, u16 line, const Seed& seed, i64 quantity, const Measure& in,
+                    std::span<const SeedMove> filed)
+{
+    const Record lot(is_in_bags(in.unit) ? rcredf(m.dbcur, seed.lot, rec::lot::file) : nullptr);
+    if (!lot) return false;
+    i64 there = fixget<i64>(lot, rec::lot::on_hand);
+    for (const SeedMove& move : filed)
+        if (move.seed.lot == seed.lot) there -= move.done.quantity;
+    if (counted_in(seed, quantity, in, {}) <= there || quantity > counted_in(seed, there, {}, {'L'})) return false;
+    const std::string text = "Only " + trade::quantity_text(counted_in(seed, there, {}, in)) + " " +
+                             std::string(1, char(in.unit)) + " of " + seed_text(m.dbcur, seed) + " are there.\rIf " +
+                             trade::quantity_text(quantity) +
+                             " are pounds, type L as their unit, and then their number - file anyway";
+    if (user_agrees(text.c_str())) return false;
+    go_to(m.pws, unit_column, line);
     return true;
 }
 

@@ -67,6 +67,9 @@ bool takes_package(PWS* pws, const Seed& seed);
 bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package);
 // A pound for the price of a bag, or a bag for that of a pound: what is typed in "column" is far from what is usual.
 bool refuses_price(document::Kept& m, u16 column, u16 line, UnitPrice usual, uchar unit);
+// A hundred bags leave a lot that has fewer, and a hundred pounds: these were meant. filed: what the document had moved.
+bool refuses_pounds(document::Kept& m, u16 unit_column, u16 line, const Seed& seed, i64 quantity, const Measure& in,
+                    std::span<const SeedMove> filed);
 // Who has opened a lot by hand may have typed there what comes into it only now. True: it isn't filed, and he was told.
 bool repeats_stock(document::Kept& m, u16 column, u16 line, const Seed& seed, i64 comes);
 uchar unit_typed(std::string_view text);                           // 0: none, or none that anybody can measure
