@@ -103,7 +103,9 @@ bool Invoice::sells_what_comes_back()
 bool Invoice::lacks_price_of_seed()
 {
     if (!own_.sells_seed) return false;
-    return refuses_strange_price() || (!own_.record && cents_at(p_.p_GT, 0) && refuses_free_seed());
+    const std::vector<SeedMove> filed = own_.record ? seed::seed_on(own_.record, seed_sold) : std::vector<SeedMove>();
+    return (!gives_back() && sells_pounds_as_bags(filed)) || refuses_strange_price() ||
+           (!own_.record && cents_at(p_.p_GT, 0) && refuses_free_seed());
 }
 
 bool Invoice::lacks_number() { return is_blank(text_of(p_.p_NO)) && refuse(*this, p_.p_NO, "Invoice number error"); }

@@ -120,7 +120,7 @@ void Process::propose_charge_accounts() const
 void Process::store_charge_heading(MMD* process) const
 {
     if (!on_screen(p_.p_TG)) return;
-    const bool is_charged = text_of(p_.p_TG)[0] == 'Y' && !stands_still(typed_status(*this));
+    const bool is_charged = text_of(p_.p_TG)[0] == 'Y' && !is_still();
     const u16 day = is_blank(text_of(p_.p_DT2)) ? p_.p_DT : p_.p_DT2;
     fdput(process, pr::charged_on, 1, is_charged ? ctext(text_of(day)) : ctext(""));
     for (const auto& [prompt_number, first] : {std::pair{p_.p_DR, int(pr::charge_owed)}, {p_.p_CR, pr::charge_earned}})
@@ -166,9 +166,9 @@ bool Process::leaves_charges_open()
 
 bool Process::is_charged_to_nobody()
 {
-    if (!stands_still(typed_status(*this)) && leaves_charges_open()) return true;
+    if (!is_still() && leaves_charges_open()) return true;
     const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y' && number_in(p_.p_TC);
-    if (!charges || stands_still(typed_status(*this))) return false;
+    if (!charges || is_still()) return false;
     if (!rlget(nullptr, p_.p_GC, 1) && !rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_NM, "Who owes what the cleaning costs? Type the customer, or take the charges off.");
     if (charges_others() || is_asked_of_nobody()) return true;

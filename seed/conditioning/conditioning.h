@@ -46,8 +46,8 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
-    i64 was_clean;       // before a load was taken for safflower
-    i64 weighed[2];      // pounds that went in and came out when their charge was last reckoned
+    i64 was_clean;            // before a load was taken for safflower
+    i64 weighed[2];           // pounds that went in and came out when their charge was last reckoned
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
     uchar places[200];        // to which the user is limited
     uchar types[1000];        // of which one client offers a part
@@ -173,6 +173,7 @@ private:
     bool only_commits(u16 line) const;
     bool is_promised(const Side& side, u16 line) const;  // its seed hasn't moved
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
+    bool is_still() const { return stands_still(document::typed_status(*this)); }
 
     // Lines
     std::vector<u16> columns(const Side& side) const { return document::columns_of_list(at(side.seed)); }
@@ -357,42 +358,50 @@ private:
 
     std::vector<DMA> templates(const std::string& beginning, bool all) const;
     void take_template(MMD* one);
-    bool has_taken_name() const;
+    bool has_taken_name();
     void offer_types() const;
 
     // To the record
     void store_own(MMD* process) const;
     Record typed_process() const;  // as it would be filed now
 
-    // Filing
-    bool needs_lot(const Side& side, u16 line) const;
-    DMA first_lot() const;
+    // What is looked at before it is filed, in turn
+    bool takes_more_than_all();
+    bool blends();
+    bool lacks_named_record();
+    bool lacks_account();
     bool lacks_lot();
+    bool is_out_of_place();
+    bool has_odd_weight();
+    bool has_filed_ticket();
     bool lacks_origin();
-    bool lacks_target(MMD* lot, u16 line);
     bool takes_figure_for_difference();
     bool takes_pounds_for_bags();
     bool has_strange_price();
-    bool was_received_before() const;
-    bool is_shared_out() const;
-    bool has_unpaid_load() const;
     bool is_out_of_balance();
     bool leaves_value_behind();
-    Seed seed_without_cost() const;
     bool is_paid_twice();
     bool loses_all();
     bool gains_weight();
     bool loses_weight();
-    DMA make_lot(DMA variety, const std::string& package);
-    bool make_lots();
-    bool lacks_account_on(const Side& side);
-    std::string place_at(const Side& side, u16 line) const;
-    bool is_out_of_place(const Side& side);
-    bool has_odd_weight();
+    void ask_whether_it_receives();
     std::string still_full() const;  // told
     std::string not_weighed() const;
+    bool needs_lot(const Side& side, u16 line) const;
+    DMA first_lot() const;
+    DMA lot_named(DMA variety, const std::string& number) const;
+    std::string place_at(const Side& side, u16 line) const;
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
     bool has_known_ticket(const std::string& verb);
+    bool lacks_target(MMD* lot, u16 line);
+    bool is_shared_out() const;
+    bool has_unpaid_load() const;
+    Seed seed_without_cost() const;
+    bool was_received_before() const;
+
+    // Filing
+    DMA make_lot(DMA variety, const std::string& package);
+    bool make_lots();
     std::string users_of(const Seed& seed) const;
     std::string read_again_as() const;
     bool is_missed(MMD* now, const char* verb);
@@ -453,10 +462,10 @@ private:
     std::vector<Share> shares_of_charges(MMD* contract) const;
     bool post_charges(u16 rows);
 
-    Record before_;                                           // as it was filed last
-    bool is_back_ = false;                                    // no longer void
-    std::map<DMA, std::string> rests_;                        // by lot, in place of which load more of it comes now
-    std::set<u16> billed_meanwhile_;                          // lines, while it was void
+    Record before_;                     // as it was filed last
+    bool is_back_ = false;              // no longer void
+    std::map<DMA, std::string> rests_;  // by lot, in place of which load more of it comes now
+    std::set<u16> billed_meanwhile_;    // lines, while it was void
 };
 
 void ini();

@@ -251,7 +251,7 @@ std::set<DMA> Process::vendors_of(DMA contract) const
 // Seed whose bill was first is in stock already, and what has not come of it goes on waiting. True: he is to part a line.
 bool Process::repeats_bill()
 {
-    if (!brings_seed() || lines(in) || stands_still(typed_status(*this))) return false;
+    if (!brings_seed() || lines(in) || is_still()) return false;
     const std::vector<SeedMove> loads = typed_moves(out);
     std::map<std::string, bool> answers;
     std::map<DMA, i64> named;  // of each lot, on this receiver
@@ -290,7 +290,7 @@ bool Process::repeats_bill()
 
 bool Process::repeats_stock()
 {
-    if (!brings_seed() || lines(in) || stands_still(typed_status(*this))) return false;
+    if (!brings_seed() || lines(in) || is_still()) return false;
     const std::vector<SeedMove> loads = typed_moves(out);
     std::map<DMA, std::pair<u16, i64>> lots;  // on which line first, and how much of all
     for (u16 line = 1; line <= loads.size(); ++line)
@@ -371,7 +371,7 @@ std::string Process::in_place_on(u16 line) const
 void Process::follow_bills()
 {
     own_.in_place_of[0] = 0;
-    if (stands_still(typed_status(*this)) || !brings_seed()) return;
+    if (is_still() || !brings_seed()) return;
     std::map<DMA, std::vector<u16>> stocks;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
@@ -427,9 +427,7 @@ bool Process::has_new_price(u16 line) const
 bool Process::lacks_contract()
 {
     const DMA grower = rlget(nullptr, p_.p_NM, 0);
-    if (!is_on(Plant::receiver) || own_.record || !grower || rllin(nullptr, p_.p_GC) ||
-        stands_still(typed_status(*this)))
-        return false;
+    if (!is_on(Plant::receiver) || own_.record || !grower || rllin(nullptr, p_.p_GC) || is_still()) return false;
     constexpr u16 open = 0;
     std::string number;
     for (Walk his(dbcur, gbl->poix2[dbcur], grower, open); const DMA address : his) {

@@ -245,9 +245,8 @@ void Process::show_tests() const
 
 void Process::shown()
 {
-    const bool is_still = stands_still(typed_status(*this));
     std::ranges::fill(own_.weighed, 0);
-    for (u16 line = 1; on_screen(p_.p_CA) && !is_still && line <= rllin(own_.record, pr::out_variety); ++line)
+    for (u16 line = 1; on_screen(p_.p_CA) && !is_still() && line <= rllin(own_.record, pr::out_variety); ++line)
         if (rlget(own_.record, pr::out_variety, line))
             set_line(p_.p_CA, line, seed::name_of_load(seed::load_on(own_.record, line)).c_str());
     take_lots_of_trucks();
@@ -262,7 +261,7 @@ void Process::shown()
                 note_typed(at(side->cost), line);
             if (is_promised(*side, line) && (side == &in || !is_received(line))) show_cost_of_today(*side, line);
         }
-    if (is_still) {
+    if (is_still()) {
         find_contracts_of_order();
         follow_costs();
         share_out();

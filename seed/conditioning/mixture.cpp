@@ -132,7 +132,7 @@ SeedLike Process::seed_going_in() const
 bool Process::warn_of_parts(DMA address) const
 {
     Record mixture;
-    if (!address || !is_on(Plant::compose) || stands_still(typed_status(*this))) return true;
+    if (!address || !is_on(Plant::compose) || is_still()) return true;
     if (!hold_other(dbcur, address, mixture)) return false;
     if (!mixture) return true;
     std::string codes = text_in(mixture, rec::lot::codes), treatments = text_in(mixture, treatment);

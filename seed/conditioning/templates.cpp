@@ -101,8 +101,7 @@ void Process::take_template(MMD* one)
             if (same < to) {
                 const Measure measure = seed::measure_in(one, unit, package, line);
                 put_number(side.quantity, same,
-                           number_at(side.quantity, same) +
-                               counted_in(seed, wanted, measure, measure_at(side, same)));
+                           number_at(side.quantity, same) + counted_in(seed, wanted, measure, measure_at(side, same)));
                 continue;
             }
             set_link(at(side.seed), to, seed::seed_text(dbcur, seed).c_str(), seed.variety);
@@ -125,7 +124,7 @@ void Process::take_template(MMD* one)
 }
 
 // Each name belongs to one template.
-bool Process::has_taken_name() const
+bool Process::has_taken_name()
 {
     if (!on_screen(p_.p_TN) || !(typed_status(*this) & pr::f_template)) return false;
     std::string names = text_in(nullptr, p_.p_TN);
@@ -136,7 +135,9 @@ bool Process::has_taken_name() const
         for (const DMA other : templates(name, false)) {
             const Record one(other == own_.address ? nullptr : rcredf(dbcur, other, file()));
             for (u16 line = 1; one && !name.empty() && line <= fdlin(one, pr::templates); ++line)
-                if (seed::squeezed(text_in(one, pr::templates, line)) == name) return true;
+                if (seed::squeezed(text_in(one, pr::templates, line)) == name)
+                    return refuse(*this, p_.p_TN,
+                                  "Template Name has been used on another template. Select a unique name.");
         }
     }
     return false;
