@@ -320,7 +320,7 @@ private:
     void take_lots_of_trucks();
     void show_tests() const;
     void show_words(MMD* process) const;
-    void show_old_costs(MMD* entries) const;
+    void show_costs_posted(MMD* entries) const;
     void show_journal();
     void store_loads(MMD* process) const;
 

@@ -165,8 +165,8 @@ void Process::show_words(MMD* process) const
     propose_charge_accounts();
 }
 
-// Documents of old keep what a line costs in the journal alone.
-void Process::show_old_costs(MMD* entries) const
+// Where a line doesn't say what it costs, its entry does.
+void Process::show_costs_posted(MMD* entries) const
 {
     u16 row = 1;
     for (const Side* const side : {&in, &out})
@@ -184,7 +184,7 @@ void Process::show_journal()
 {
     const Record entries(rcred(dbcur, entries_of(own_.record)));
     const std::string number = entries ? text_in(entries, rec::seed_gj::number) : "";
-    if (entries) show_old_costs(entries);
+    if (entries) show_costs_posted(entries);
     if (own_.locked || is_void() || (entries && number == text_in(own_.record, pr::number))) return;
     const std::string text = entries ? "Journal entry #" + number + " doesn't match process number"
                                      : "No journal entry for this process record";

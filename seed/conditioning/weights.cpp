@@ -207,6 +207,8 @@ void Process::enter_weight()
         return take_tests(line, clean_before(column, line));
     }
     take_weight(column, line);
+    const bool goes_on = column == p_.p_TW && pws->G_action == EXIT_ENTER;  // to the next truck
+    if (goes_on && !seed_at(out, line).variety) go_to(pws, p_.p_IT, line);
 }
 
 void Process::enter_fraction()

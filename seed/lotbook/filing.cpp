@@ -4,8 +4,10 @@
 #include "../../trade/goods.h"
 #include "host.h"
 #include "on_file.h"
+#include "plain_text.h"
 #include "../lines/codes.h"
 #include "../lines/growers_paid.h"
+#include "../lines/moving_average.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -451,8 +453,11 @@ const Ending* Lot::choose_ending()
             why = "This lot has been used on documents!\rYou should remove it from all documents before deleting!";
         if (!agrees((why + "\rDelete lot anyway").c_str())) return nullptr;
     }
-    const bool is_there = fixget<i64>(own_.record, rl::on_hand) != 0;
-    if (!agrees(is_there ? "Lot has a quantity. Delete lot anyway" : "Delete this record")) return nullptr;
+    const i64 worth = seed::sum(::worth_of(dbcur, own_.record));
+    std::string question = "Delete this record";
+    if (fixget<i64>(own_.record, rl::on_hand)) question = "Lot has a quantity. Delete lot anyway";
+    if (worth) question = trimmed(listed_amount(worth)) + " of it stay on the stock account.\r" + question;
+    if (!agrees(question.c_str())) return nullptr;
     free_variety(variety());
     return &deletes;
 }

@@ -303,13 +303,11 @@ UnitPrice Ordering::list_price(const Seed& seed, i64 quantity, const Measure& in
     return seed::usual_price(dbcur_, terms_, price_level_.c_str(), seed, quantity, in).value_or(UnitPrice());
 }
 
-// On his own terms; where he has no level of prices, dealers' ones.
 void Ordering::take_terms()
 {
     const Record name(rcredf(dbcur_, customer_, rec::name::file)),
         customer = name ? linked(dbcur_, name, rec::name::customer) : Record();
     terms_.read(dbcur_, customer_, customer);
-    if (!is_blank(terms_.price_level)) price_level_ = ctext(terms_.price_level).line();
 }
 
 void Ordering::take_line(const Segment& s)

@@ -200,31 +200,22 @@ bool Document::keep(const std::string& wished, seed::LaterCosts* later)
 
 std::string part_of_file(const std::string& mark, size_t part) { return mark + ":" + std::to_string(part); }
 
-struct Marks {
-    std::string now, first;  // documents that are made bear the one, older ones may bear the other
-
-    Marks part(size_t n) const { return {part_of_file(now, n), part_of_file(first, n)}; }
-    bool has(const std::string& its) const
-    {
-        return std::ranges::any_of(std::array{&now, &first}, [&](const std::string* mark) {
-            return its == *mark || its.starts_with(*mark + ":");
-        });
-    }
-};
+// The whole file, or a part of it.
+bool is_of_file(const std::string& its, const std::string& mark) { return its == mark || its.starts_with(mark + ":"); }
 
 struct OfFile {  // a document that is not void
     std::string number, mark;
     struct Line {
-        std::string mark, load;  // older ones don't bear that of their load
+        std::string mark, load;
     };
     std::vector<Line> lines;
 };
 
 // Those of this file, and others with one of its lines. Their lots may have got other numbers and varieties since.
 template <class Line>
-std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows, const Marks& file)
+std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows, const std::string& file)
 {
-    std::set<std::string> marks{file.now.substr(0, file.now.find(':')), file.first.substr(0, file.first.find(':'))};
+    std::set<std::string> marks{file.substr(0, file.find(':'))};
     for (const Line& row : rows)
         if (!row.variety.empty()) marks.insert({mark_of_line(row), mark_of_load(row)});
     std::vector<OfFile> all;
@@ -252,11 +243,11 @@ std::string listed(const std::set<std::string>& numbers)  // "P8006, P8007"
     return all;
 }
 
-std::set<std::string> taken_as(std::span<const OfFile> made, const Marks& marks)  // the whole file, or one part
+std::set<std::string> taken_as(std::span<const OfFile> made, const std::string& mark)
 {
     std::set<std::string> numbers;
     for (const OfFile& one : made)
-        if (marks.has(one.mark)) numbers.insert(one.number);
+        if (is_of_file(one.mark, mark)) numbers.insert(one.number);
     return numbers;
 }
 
@@ -275,12 +266,12 @@ class KnownLines
 {
 public:
     template <class Line>
-    KnownLines(std::span<const OfFile> made, std::span<const Line> rows, const Marks& file)
+    KnownLines(std::span<const OfFile> made, std::span<const Line> rows, const std::string& file)
     {
         std::vector<std::pair<OfFile::Line, const OfFile*>> came;
         for (const OfFile& one : made)
             for (const OfFile::Line& line : one.lines)
-                if (!file.has(one.mark)) came.emplace_back(line, &one);
+                if (!is_of_file(one.mark, file)) came.emplace_back(line, &one);
         const auto find = [&](Some& found, std::string OfFile::Line::*which, auto mark_of_it) {
             for (const Line& row : rows) {
                 if (row.variety.empty() || same_.lines.contains(row.line)) continue;
@@ -413,7 +404,7 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
 
 struct Part {  // of a file
     std::vector<Received> rows;
-    Marks marks;
+    std::string mark;
     std::set<std::string> before = {};  // documents that have brought it, or a load like it
     bool comes = true;                  // now
 };
@@ -434,14 +425,14 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
     Touched touched;
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
-    const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.marks), part.marks);
+    const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.mark), part.mark);
     if (!part.comes || before != part.before) {
         remarks.push_back("This was taken in already, as " + listed(before) + ", and not again.");
         return true;
     }
     std::vector<SeedMove> loads;
     for (const Received& row : rows) loads.push_back(load_of(dbcur, row));
-    Document document(dbcur, accounts, "Receiver", "6", part.marks.now);
+    Document document(dbcur, accounts, "Receiver", "6", part.mark);
     seed::LaterCosts later(dbcur, document.process(), nullptr, loads);
     std::set<std::string> made;  // lots: one may be there by another number
     for (const Received& row : rows) {
@@ -526,19 +517,19 @@ void take_in()
         return tell(remarks);
     }
     const Accounts accounts = accounts_of(dbcur);
-    const Marks marks{mark_of(rows), first_mark_of(text)};
+    const std::string mark = mark_of(rows);
     std::vector<Part> parts;
-    const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows, marks);
+    const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows, mark);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
-        parts.push_back({{part.begin(), part.end()}, marks.part(parts.size() + 1)});
-        parts.back().before = taken_as(made, parts.back().marks);
+        parts.push_back({{part.begin(), part.end()}, part_of_file(mark, parts.size() + 1)});
+        parts.back().before = taken_as(made, parts.back().mark);
     }
     if (!choose_parts(parts)) return;
     std::vector<Received> open;
     for (const Part& part : parts)
         if (part.comes) open.insert(open.end(), part.rows.begin(), part.rows.end());
-    const KnownLines known(made, std::span<const Received>(open), marks);
+    const KnownLines known(made, std::span<const Received>(open), mark);
     if (is_refused_as_changed(known, "taken in", " - take this in, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("taken in") + " - take that in again").c_str())) {
         for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
@@ -660,7 +651,7 @@ std::string digits_of(const std::string& path)
 }
 
 // All of it or nothing: where its seed lies is another question by the time that a rest of it would be read.
-bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::set<std::string>& known,
+bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, const std::set<std::string>& known,
           const std::string& wished, Answer& answer, std::vector<std::string>& remarks)
 {
     constexpr size_t most_lines = 100;
@@ -668,7 +659,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
-    if (const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, marks), marks); before != known) {
+    if (const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, mark), mark); before != known) {
         remarks.push_back("This was shipped already, as " + listed(before) + ", and not again.");
         return true;
     }
@@ -682,7 +673,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     std::vector<std::string> made;
     const Row* last = nullptr;  // which may leave from several places
     for (size_t from = 0; from < all.found.size(); from += most_lines) {
-        Document document(dbcur, accounts, "Shipping Order", "SHP", marks.part(from / most_lines + 1).now);
+        Document document(dbcur, accounts, "Shipping Order", "SHP", part_of_file(mark, from / most_lines + 1));
         for (const Found& one : std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from))) {
             document.add_shipped(one);
             if (std::exchange(last, one.line) != one.line) document.remember(*one.line);
@@ -727,16 +718,16 @@ void send_out()
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    const Marks marks{mark_of(rows), first_mark_of(text)};
+    const std::string mark = mark_of(rows);
     const std::span<const Shipped> lines = rows;
-    const std::vector<OfFile> made = made_of_files(dbcur, lines, marks);
-    const std::set<std::string> before = taken_as(made, marks);
+    const std::vector<OfFile> made = made_of_files(dbcur, lines, mark);
+    const std::set<std::string> before = taken_as(made, mark);
     if (!before.empty() && !is_another_load("shipped", before)) return;
-    const KnownLines known(made, lines, marks);
+    const KnownLines known(made, lines, mark);
     if (is_refused_as_changed(known, "shipped", " - ship this, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("shipped") + " - ship that again").c_str()))
         return tell({known.told("shipped") + ". Nothing was shipped now."});
-    const auto is_shipped = [&] { return ship(dbcur, lines, marks, before, digits_of(name), answer, remarks); };
+    const auto is_shipped = [&] { return ship(dbcur, lines, mark, before, digits_of(name), answer, remarks); };
     bool is_done = is_shipped();
     if (answer.is_in_doubt) {
         const std::string file = found_at(answer.name.c_str()) + '\xFE';

@@ -18,7 +18,7 @@ const std::string& Row::operator[](size_t n) const
 constexpr size_t last_of_load = 26, last_shipped = 5;
 
 template <class Line, class Read>
-static std::vector<Line> read_rows(std::string_view text, size_t last, Read read)
+static std::vector<Line> read_rows(std::string_view text, size_t variety_column, size_t last, Read read)
 {
     constexpr size_t longest = 999, columns_of_title = 4;
     std::vector<Line> rows;
@@ -40,7 +40,7 @@ static std::vector<Line> read_rows(std::string_view text, size_t last, Read read
             at = tab + 1;
         }
         if (row.size() > longest) line.fault = "has more than 999 characters";
-        if (end == text.size() && line.columns.size() < fewest)
+        if (end == text.size() && !line[variety_column].empty() && line.columns.size() < fewest)
             line.fault = "breaks off: the file has not come in full";
         if (line.columns.size() > columns_of_title) fewest = std::min(fewest ? fewest : last, line.columns.size());
         read(line);
@@ -60,7 +60,7 @@ static i64 quantity_in(Row& row, size_t column)
 
 std::vector<Received> read_received(std::string_view text)
 {
-    std::vector<Received> rows = read_rows<Received>(text, last_of_load, [](Received& row) {
+    std::vector<Received> rows = read_rows<Received>(text, 5, last_of_load, [](Received& row) {
         row.variety = capitals(without_blanks(row[5])).substr(0, 20);
         if (row.variety.empty() || row.line == 1) return;
         row.lot = capitals(without_blanks(row[7])).substr(0, 40);
@@ -76,7 +76,7 @@ std::vector<Received> read_received(std::string_view text)
 
 std::vector<Shipped> read_shipped(std::string_view text)
 {
-    return read_rows<Shipped>(text, last_shipped, [](Shipped& row) {
+    return read_rows<Shipped>(text, 2, last_shipped, [](Shipped& row) {
         const std::string variety = capitals(without_blanks(row[2])), lot = capitals(without_blanks(row[5]));
         if (variety.empty() || lot.empty() || capitals(row[5]).find("LOT #") != std::string::npos) return;
         row.variety = variety.substr(0, 20);
@@ -110,12 +110,6 @@ static std::string mark_of_text(std::string_view text)
     char digits[20];
     std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(mark));
     return digits;
-}
-
-std::string first_mark_of(std::string text)
-{
-    std::erase(text, '\r');
-    return mark_of_text(text);
 }
 
 // Spreadsheets write 3/1/2026 for 03/01/2026, and 7 for 007.

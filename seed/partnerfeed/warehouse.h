@@ -39,7 +39,5 @@ std::string mark_of_line(const Received& row);
 std::string mark_of_line(const Shipped& row);
 std::string mark_of_load(const Received& row);  // whatever its quantity is: by that a corrected line is known
 std::string mark_of_load(const Shipped& row);
-// As files were marked at first, by every sign in them: documents of that time bear it.
-std::string first_mark_of(std::string text);
 
 }  // namespace partnerfeed

@@ -56,6 +56,15 @@ i64 wanted_fraction(const Prompts& p, u16 kind)
     return is_advance(kind) ? s8btd(text_of(p.percent)) : i64(10000);  // hundredths of a percent
 }
 
+bool is_no_year(const Prompts& p)  // which would count as all of them
+{
+    if (!on_screen(p.year) || is_blank(text_of(p.year)) || sbtol(text_of(p.year)) > 0) return false;
+    message(MSGF_NOTE, "That is no year. Empty: the contracts of all years.");
+    set(p.year, "");
+    go_to(krt_pws(), p.year);
+    return true;
+}
+
 // A slip of the finger would settle the crop for good, or pay ten times its value.
 bool is_unclear(const Prompts& p)
 {
@@ -465,6 +474,7 @@ void change_terms()
     const Prompts p = prompts();
     if (!(krt_pws()->G_control & GC_CHANGED)) return;
     empty_list(p);
+    if (krt_pws()->G_prompt == p.year && is_no_year(p)) return;
     if (on_screen(p.kind) && krt_pws()->G_prompt == p.kind) propose_percent(p);
 }
 
