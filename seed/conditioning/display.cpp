@@ -325,9 +325,9 @@ void Process::store_own(MMD* process) const
         fdput(process, typed, 0, "");
         for (u16 line = 1, last = lines(*side); line <= last; ++line) {
             const bool goes_in = side == &in;
-            const bool is_standard = goes_in && !is_promised(in, line) &&
-                                     standard_cost(seed_at(in, line), measure_at(in, line)) ==
-                                         UnitPrice(number_at(in.cost, line));
+            const bool is_standard =
+                goes_in && !is_promised(in, line) &&
+                standard_cost(seed_at(in, line), measure_at(in, line)) == UnitPrice(number_at(in.cost, line));
             if (is_standard ||
                 ((goes_in || is_promised(*side, line) || is_received(line)) && was_typed(at(side->cost), line)))
                 fdput(process, typed, line, "Y");
