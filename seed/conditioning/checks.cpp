@@ -362,9 +362,10 @@ bool Process::leaves_value_behind()
     const bool is_posted = operation().makes_seed() && !operation().posts_nothing && !is_shared_out();
     const i64 left = is_posted && has_moved_nothing(own_.record) && pounds_on(out) ? value_left() : 0;
     if (left <= lines(in) + lines(out)) return false;  // unit costs are rounded
-    const std::string text = trimmed(listed_amount(left, "#,###,###,###^##")) +
-                             " of what goes in is in nothing that comes out.\rK as an operation shares it out, too - "
-                             "file anyway";
+    const std::string text = trimmed(listed_amount(left, "#,###,###,###^##")) + " would stay on account " +
+                             text_in(nullptr, at(in.offset), 1) +
+                             ": what comes out costs less than what goes in.\rK under \"Operation\" shares all of it "
+                             "out - file anyway";
     if (user_agrees(text.c_str())) return false;
     go_to(pws, p_.p_PR);
     return true;
