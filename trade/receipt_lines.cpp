@@ -346,6 +346,8 @@ bool may_be_paid(Receipt& m, const Invoice& invoice)
     return customer == owner || !customer || m.pays_for_others();
 }
 
+i64 part_of(i64 cents, double rate) { return i64(std::round(double(cents) * rate)); }
+
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
 i64 credit_behind(Receipt& m, const Invoice& invoice, u16 line)
@@ -356,7 +358,7 @@ i64 credit_behind(Receipt& m, const Invoice& invoice, u16 line)
         if (open >= 0) continue;
         const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
         const i64 exempt = rate != 0 ? undiscounted(m, memo, open) : 0;
-        credit -= open - i64(std::round(double(open - exempt) * rate));
+        credit -= open - part_of(open - exempt, rate);
     }
     return credit;
 }
@@ -385,8 +387,21 @@ bool gives_back(Receipt& m, const Invoice& invoice, u16 line, i64 money)
     return true;
 }
 
-// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
-// whoever is further behind does not. said: what the clerk had typed as having come before he named the invoice.
+// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever is
+// further behind does not.
+struct Discount {
+    double rate;
+    bool has_exempt;  // items that take none: it is no percentage of the terms
+};
+Discount discount_for(Receipt& m, const Invoice& invoice, i64 open, i64 came)
+{
+    const auto granted = [&](double rate) { return open - part_of(open, rate) - came > worth_asking ? 0 : rate; };
+    const double rate = invoice.purchase ? 0 : granted(terms_discount(m, payments(), invoice));
+    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
+    return {exempt ? granted(rate * double(open - exempt) / double(open)) : rate, exempt != 0};
+}
+
+// said: what the clerk had typed as having come before he named the invoice.
 void apply_money(Receipt& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const cashin_static& b = *Receipt::started();
@@ -397,17 +412,11 @@ void apply_money(Receipt& m, const Invoice& invoice, u16 line, i64 said = 0)
     const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice)), open = shown_for(m, owed);
     left += credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
-    const bool must_suffice = is_received && open > 0;
-    double rate = invoice.purchase ? 0 : terms_discount(m, payments(), invoice);
-    const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
-    if (shortage() > worth_asking) rate = 0;
-    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
-    if (exempt) rate *= double(open - exempt) / double(open);
-    if (shortage() > worth_asking) rate = 0;
-    const bool partly = shortage() > 0;
-    const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
+    const i64 came = is_received && open > 0 ? left : std::max<i64>(open, 0);
+    const auto [rate, has_exempt] = discount_for(m, invoice, open, came);
+    const bool partly = open - part_of(open, rate) > came;
     if (partly)
-        put_cents(p.p_AM, line, amount);
+        put_cents(p.p_AM, line, i64(std::round(double(left) / (1 - rate))));
     else
         put_worth(m, p.p_AM, line, owed);
     for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
@@ -416,8 +425,8 @@ void apply_money(Receipt& m, const Invoice& invoice, u16 line, i64 said = 0)
     if (rate != 0 && partly) {
         put_cents(p.p_NA, line, left);  // to the cent
         money.from_net();
-    } else if (rate != 0 && exempt) {
-        put_cents(p.p_DA, line, i64(std::round(double(amount) * rate)));
+    } else if (rate != 0 && has_exempt) {
+        put_cents(p.p_DA, line, part_of(open, rate));
         money.from_discount();
     } else {
         if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
