@@ -64,22 +64,13 @@ i64 owed_to(const Posted& m, DMA name)
 
 i64 Check::balance_of(DMA name) const { return owed_to(*this, name); }
 
-static Record customer_only(u16 dbcur, DMA payee)
-{
-    return partner_of(dbcur, payee, rec::name::vendor) ? Record() : partner_of(dbcur, payee, rec::name::customer);
-}
-
-static GL owed_by(MMD* customer, MMD* company)
-{
-    return agreed_account(customer, rec::ar::receivable_account, company_account(company, rec::company::l_receivable));
-}
-
 // A customer who has paid too much gets that back: it is no expense.
 GL usual_for(u16 dbcur, DMA payee, MMD* company)
 {
-    const Record customer = customer_only(dbcur, payee);
-    const bool gets_back = customer && fixget<i64>(customer, rec::ar::balance) < 0;
-    return gets_back ? owed_by(customer, company) : expense_of(dbcur, payee, company);
+    const bool is_vendor = partner_of(dbcur, payee, rec::name::vendor);
+    const Record customer = is_vendor ? Record() : partner_of(dbcur, payee, rec::name::customer);
+    if (!customer || fixget<i64>(customer, rec::ar::balance) >= 0) return expense_of(dbcur, payee, company);
+    return agreed_account(customer, rec::ar::receivable_account, company_account(company, rec::company::l_receivable));
 }
 
 // The accounts of one payee are not those of the next. Who is no vendor is paid on the company's.
@@ -117,6 +108,19 @@ void show_payee(MMD* name)
     }
 }
 
+// Some vendors have their checks sent elsewhere.
+static void show_receiver(Posted& m, MMD* vendor)
+{
+    const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
+    if (!remit_to) return;
+    message(MSGF_TIMED | MSGF_NOTE, "Using vendor's remit to information");
+    const Record receiver(rcredf(m.dbcur, remit_to, gbl->namefile[m.dbcur]));
+    if (receiver)
+        show_payee(receiver);
+    else
+        m.pws->G_control |= GC_STAY;
+}
+
 void Check::enter_payee()
 {
     const bool entered = gbl->G_rckav & 0xFFFF;
@@ -148,15 +152,7 @@ void Check::enter_payee()
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
         pay_own_parts();
     }
-    if (!vendor) return;
-    const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
-    if (!remit_to) return;
-    message(MSGF_TIMED | MSGF_NOTE, "Using vendor's remit to information");
-    const Record receiver(rcredf(dbcur, remit_to, gbl->namefile[dbcur]));
-    if (receiver)
-        show_payee(receiver);
-    else
-        pws->G_control |= GC_STAY;
+    if (vendor) show_receiver(*this, vendor);
 }
 
 // ---- Accounts
