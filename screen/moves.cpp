@@ -15,9 +15,11 @@ static thread_local struct {
 } pressed;
 
 // Who clicks on what stands elsewhere while a cell waits to be typed, as on a wrong price, comes back to it with Enter.
+// The cell is counted from the end of its list: a kit that is typed now opens lines above.
 static thread_local struct {
     const PWS* on;
-    u16 prompt, line, waiting, waiting_line, lines;
+    u16 prompt, line, waiting;
+    i32 lines_behind;
 } detour;
 
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
@@ -282,7 +284,7 @@ bool Move::click()
         if (!puts_right(clicked))
             detour.on = nullptr;
         else if (is_waiting(pws, start, start_line))
-            detour = {pws, clicked, u16(L), start, start_line, lines_beside(pws, start)};
+            detour = {pws, clicked, u16(L), start, lines_beside(pws, start) - start_line};
         else
             detour.prompt = clicked, detour.line = u16(L);  // and on something else
     } else if (pressed.to && clicked == pressed.prompt && L == pressed.line)
@@ -621,9 +623,7 @@ void Move::come_back(i32& prompt, i32& line, bool by_code)
             detour.prompt = u16(prompt);
             detour.line = u16(line);
         } else {
-            const i32 lines = lines_beside(pws, detour.waiting),
-                      opened = std::max(lines - detour.lines, 0);  // as a kit's
-            const i32 back = std::min(detour.waiting_line + opened, lines + 1);
+            const i32 back = std::max(lines_beside(pws, detour.waiting) - detour.lines_behind, 1);
             if (!is_typed(detour.waiting, u16(back))) {
                 prompt = detour.waiting;
                 line = back;
