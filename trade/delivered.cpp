@@ -13,9 +13,8 @@ namespace
 
 constexpr int said_once[] = {so::number, so::customer_po, so::ship_via};
 constexpr u16 named_once[] = {so::customer, so::ship_to};
-// The customer's price, and what of it is for freight, nursery and broker.
-constexpr int said_of_lines[] = {so::ordered,  so::description, so::unit_price, so::user + 4,
-                                 so::user + 5, so::user + 6,    so::line_code,  so::part_price};
+constexpr int said_of_lines[] = {so::ordered,      so::description,   so::unit_price, so::agreed_freight,
+                                 so::agreed_price, so::agreed_broker, so::line_code,  so::part_price};
 constexpr u16 named_by_lines[] = {so::item, so::serial, so::lot, so::location, so::line_job, so::ship_from};
 
 constexpr u16 kept(int of_order) { return u16(si::as_ordered + of_order); }

@@ -26,11 +26,10 @@ static i64 agreed_on(MMD* order) { return s8btd(fdget(order, rec::item_po::freig
 bool has_freight(u16 dbcur, MMD* order, MMD* sale)
 {
     namespace so = rec::item_so;
-    constexpr int for_one = so::user + 4;
     if (agreed_on(order)) return true;
     const DMA nursery = rlget(order, rec::item_po::vendor, 1);
     for (u16 line = 1; sale && line <= rllin(sale, so::item); ++line)
-        if (s8btd(fdget(sale, for_one, line)) && grower_of(dbcur, sale, line) == nursery) return true;
+        if (s8btd(fdget(sale, so::agreed_freight, line)) && grower_of(dbcur, sale, line) == nursery) return true;
     return false;
 }
 

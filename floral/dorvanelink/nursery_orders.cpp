@@ -272,7 +272,7 @@ void NurseryOrders::add_line(Desk& desk, DMA nursery, u16 line)
     }
     sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower, rlget(order_, item_so::second_source, line),
                           rlget(order_, item_so::cross_dock, line),
-                          is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : "",
+                          is_his || is_olmstar_ ? document::text_in(order_, item_so::agreed_price, line) : "",
                           std::ranges::count(lines_, trade::kit_of(order_, trade::sales_orders, line)) > 0});
     rlput(nullptr, order::p_DESCRIPTION, at, at);  // is filed nowhere, and moves with its line
 }

@@ -26,9 +26,6 @@ using namespace rec;
 namespace
 {
 
-constexpr int line_freight = item_so::user + 4, line_price = item_so::user + 5,
-              line_broker = item_so::user + 6;  // for one, in cents
-
 i64 cents_of(i64 quantity, MMD* order, int cents_for_one, u16 line)
 {
     return share(quantity, number_in(order, cents_for_one, line), 10'000);
@@ -139,11 +136,11 @@ void Settling::read_lines()
         const i64 sent = sent_of(order_, line);
         if (!sent || !rlget(order_, item_so::item, line)) continue;
         Grower& own = grower(trade::grower_of(dbcur_, order_, line));  // 0: it is nobody's
-        const i64 cost = cost_of(sent, order_, line), agreed = cents_of(sent, order_, line_price, line),
-                  way = cents_of(sent, order_, line_freight, line);
+        const i64 cost = cost_of(sent, order_, line), agreed = cents_of(sent, order_, item_so::agreed_price, line),
+                  way = cents_of(sent, order_, item_so::agreed_freight, line);
         own.cost += cost;
         own.freight += way;
-        own.others += way + cents_of(sent, order_, line_broker, line);
+        own.others += way + cents_of(sent, order_, item_so::agreed_broker, line);
         if (agreed) own.never_agreed += cost - agreed;
     }
 }

@@ -18,6 +18,8 @@ constexpr int invoices_left = 8;
 constexpr int co = 9, header = 10, ship_via = 12, terms = 13;  // co "CO", on quotes "FN"
 constexpr int customer_po = 11;                                // also of quotes
 constexpr int user = 15;                                       // "#0" to "#9"
+// Of a flower broker: lines, cents; what of one is for its way, for its nursery and for him
+constexpr int agreed_freight = user + 4, agreed_price = user + 5, agreed_broker = user + 6;
 constexpr int cycle = 25;                       // cycle code; digits = days between invoices; filled = standing order
 constexpr int came_again = 60;                  // "." = it has brought its goods as a standing order
 constexpr int line_code = 26, part_price = 27;  // lines; as on invoices
