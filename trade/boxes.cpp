@@ -282,6 +282,24 @@ void PricedLines::place_as_agreed(MMD* member, u16 line, bool has_usual_words)
     show_amount(line);
 }
 
+// So many of any of them, by what there is of each. Empty: there are none, and the user knows it.
+std::vector<PricedLines::Member> PricedLines::shares_of(MMD* head, i64 wanted) const
+{
+    std::vector<Member> members = members_of(head);
+    i64 available = 0;
+    for (const Member& member : members) available += member.available;
+    if (available <= 0 && wanted && (wanted < 0) != takes_back())  // they come back to where none is left
+        for (Member& member : members) available += member.available = one_piece;
+    if (!members.empty() && (available <= 0 || !wanted)) {
+        message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
+        return {};
+    }
+    share_out(members, std::abs(wanted), available);
+    for (Member& member : members)
+        if (wanted < 0) member.quantity = -member.quantity;
+    return members;
+}
+
 u16 PricedLines::share_out_category(u16 line, Shared terms)
 {
     const Record item = item_at(line);
@@ -289,46 +307,35 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     const i64 ordered = quantity_in(text_of(c_.p_QO, line));
     const bool is_all = !on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, line));
     const i64 wanted = is_all ? ordered : quantity_in(text_of(c_.p_ND, line));  // some may be shipped later
-    std::vector<Member> members = members_of(item);
-    if ((ordered && !wanted) || members.empty()) return 0;
-    i64 available = 0;
-    for (const Member& member : members) available += member.available;
-    if (available <= 0 && wanted && (wanted < 0) != takes_back())  // they come back to where none is left
-        for (Member& member : members) available += member.available = one_piece;
-    if (available <= 0 || !wanted) {
-        message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
-        return 0;
-    }
-    share_out(members, std::abs(wanted), available);
-    if (wanted < 0)
-        for (Member& member : members) member.quantity = -member.quantity;
-    const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
+    if (ordered && !wanted) return 0;
+    const std::vector<Member> members = shares_of(item, wanted);
+    const bool is_agreed = terms == Shared::as_agreed,
+               has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
-    const bool keeps_sum = terms == Shared::as_agreed && on_screen(c_.p_XP);
-    i64 rest = keeps_sum ? cents_at(c_.p_XP, line) : 0;
+    i64 rest = is_agreed && on_screen(c_.p_XP) ? cents_at(c_.p_XP, line) : 0;
     const u16 first = line;
-    for (size_t i = 0; i < members.size(); ++i, ++line) {
-        if (i && terms == Shared::as_agreed) {
-            copy_line(u16(line - 1));
-        } else if (i) {
+    for (const Member& own : members) {
+        const bool is_last = &own == &members.back();
+        if (line != first && is_agreed) copy_line(u16(line - 1));
+        if (line != first && !is_agreed) {
             insert_line(line);
             set_line(c_.p_KT, line, code.c_str());
         }
-        const Record member(rcred(m_.dbcur, members[i].item));
-        if (!member) continue;
+        const Record member(rcred(m_.dbcur, own.item));
         for (u16 part = 1; part < 4; ++part) rlput(nullptr, u16(c_.p_IN + part), line, 0);
-        set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), members[i].item);
-        const i64 later = i + 1 == members.size() ? std::max<i64>(ordered - wanted, 0) : 0;
+        set_link(c_.p_IN, line, fdget(member, rec::inv::number, 1), own.item);
+        const i64 later = is_last ? std::max<i64>(ordered - wanted, 0) : 0;
         for (const auto& [column, more] : {std::pair{c_.p_QO, later}, {c_.p_ND, i64(0)}})
-            if (on_screen(column)) set_line(column, line, quantity_text(members[i].quantity + more).c_str());
-        if (terms == Shared::as_usual)
-            take_item(member, line);
-        else
+            if (on_screen(column)) set_line(column, line, quantity_text(own.quantity + more).c_str());
+        if (is_agreed)
             place_as_agreed(member, line, has_usual_words);
-        if (rest && i + 1 == members.size()) put_cents(c_.p_XP, line, rest);  // all of them cost what any did
+        else
+            take_item(member, line);
+        if (rest && is_last) put_cents(c_.p_XP, line, rest);  // all of them cost what any did
         if (rest) rest -= cents_at(c_.p_XP, line);
+        ++line;
     }
-    note_followers(first, u16(line - 1));
+    if (!members.empty()) note_followers(first, u16(line - 1));
     return u16(members.size());
 }
 

@@ -234,6 +234,7 @@ private:
     };
     std::vector<Member> members_of(MMD* head) const;
     static void share_out(std::vector<Member>& members, i64 wanted, i64 available);
+    std::vector<Member> shares_of(MMD* head, i64 wanted) const;
     void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
     i64 left_to_certificate(const Invoice& sale, DMA certificate) const;  // of what it has paid
     const TornelSteps* client() const;                     // null: they cost what they cost everybody

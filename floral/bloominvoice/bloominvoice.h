@@ -253,6 +253,8 @@ private:
     void warn_of_limit();
 
     // Seed
+    bool may_bill_seed(MMD* order) const;
+    DMA choose_seed_order();
     void enter_seed_order();
     std::string told_of_seed_order() const;
     const trade::OpenOrder& open_orders() const;

@@ -198,39 +198,41 @@ std::string Invoice::told_of_seed_order() const
     return told;
 }
 
+bool Invoice::may_bill_seed(MMD* order) const
+{
+    constexpr u16 ended = so::f_void | so::f_closed | so::f_quote;
+    const DMA party = rlget(nullptr, p_.p_NM, 0);
+    return order && !is_order_hidden(order) && !(fixget<u16>(order, so::status) & ended) &&
+           (!party || rlget(order, so::customer, 1) == party);
+}
+
+DMA Invoice::choose_seed_order()
+{
+    PickList list(pws, {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Customer", COL_TEXT, 200}});
+    const DMA party = rlget(nullptr, p_.p_NM, 0);
+    for (Walk orders = party ? Walk(dbcur, gbl->soix2[dbcur], party) : Walk(dbcur, gbl->soix2[dbcur]);
+         const DMA at : orders) {
+        if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); may_bill_seed(order))
+            list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
+                          linked_name(dbcur, order, so::customer).c_str()});
+        if (list.user_is_done()) break;
+    }
+    return list.empty() ? 0 : list.choice();
+}
+
 void Invoice::enter_seed_order()
 {
     if (change_refused(*this)) return;
     const bool wants_list = take_star(pws);
     std::string typed(ctext(ucl(pws->G_kout)).line());
-    std::erase(typed, ' ');
-    std::erase(typed, '*');
+    std::erase_if(typed, [](char c) { return c == ' ' || c == '*'; });
     const DMA before = rlget(nullptr, p_.p_SO, 0), party = rlget(nullptr, p_.p_NM, 0);
     set_link(p_.p_SO, 0, "", 0);
     const std::vector<UsualLine> usual = usual_lines();  // what another order had agreed on stays with its lines
     if (typed.empty() && !wants_list) return;
-    const auto is_open = [&](MMD* order) {
-        constexpr u16 ended = so::f_void | so::f_closed | so::f_quote;
-        return order && !(fixget<u16>(order, so::status) & ended) && (!party || rlget(order, so::customer, 1) == party);
-    };
-    DMA found = 0;
-    if (wants_list) {
-        PickList list(pws, {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Customer", COL_TEXT, 200}});
-        const auto add = [&](DMA at) {
-            if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); is_open(order) && !is_order_hidden(order))
-                list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
-                              linked_name(dbcur, order, so::customer).c_str()});
-            return !list.user_is_done();
-        };
-        for (Walk orders = party ? Walk(dbcur, gbl->soix2[dbcur], party) : Walk(dbcur, gbl->soix2[dbcur]);
-             const DMA at : orders)
-            if (!add(at)) break;
-        if (!list.empty()) found = list.choice();
-    } else {
-        for (Walk same(dbcur, gbl->soix1[dbcur], ctext(typed.c_str())); const DMA at : same) found = at;
-    }
+    const DMA found = wants_list ? choose_seed_order() : numbered_as(dbcur, gbl->soix1[dbcur], typed.c_str(), 0, 0);
     const Record order = order_named(found);
-    if (!is_open(order) || is_order_hidden(order)) {
+    if (!may_bill_seed(order)) {
         if (!wants_list)
             message(MSGF_TIMED, order && !is_order_hidden(order) ? "This order is closed, or another customer's"
                                                                  : "Order not found");
