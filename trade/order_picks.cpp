@@ -372,6 +372,40 @@ void OrderPicks::begin_as_of_now()
     cpn(today, block.dateS, 9);
 }
 
+namespace
+{
+
+struct Noticed {                   // while orders were listed
+    bool leaves_standing = false;  // whoever doesn't ask for them would forget them
+    size_t nameless = 0;           // nor does anybody else bill these
+    std::string left_out;          // the first one that has not been billed each time
+    std::string later;             // ordered in advance, and listed all the same
+
+    void add_later(const std::string& number)
+    {
+        if (!later.ends_with(" ...")) later += later.size() > 50 ? " ..." : (later.empty() ? " " : ", ") + number;
+    }
+    std::string told(bool lists_none) const;
+};
+
+std::string Noticed::told(bool lists_none) const
+{
+    std::string all;
+    const auto add = [&all](const std::string& line) { all += (all.empty() ? "" : "\n") + line; };
+    if (!left_out.empty())
+        add("Order " + left_out + " was due more than once, and is billed once.\n" +
+            "F6 and an earlier Invoice date bill the time before.");
+    else if (leaves_standing)
+        add(lists_none && !nameless ? "Only standing orders are due: type >0 at Cycle."
+                                    : "Standing orders are due, too: >0 at Cycle lists them.");
+    if (!later.empty()) add("Not to be shipped for a week or more:" + later + "\nF8 takes an order out of the list.");
+    if (nameless == 1) add("1 order has no customer on file: bill it on Invoices.");
+    if (nameless > 1) add(std::to_string(nameless) + " orders have no customer on file: bill them on Invoices.");
+    return all.empty() && lists_none ? "There are no such orders" : all;
+}
+
+}  // namespace
+
 void OrderPicks::select()
 {
     begin_as_of_now();
@@ -384,43 +418,30 @@ void OrderPicks::select()
     period_date(text_of(day_prompt()));
     const std::string cycle = text_in(nullptr, pmt.p_CYCLE);
     std::vector<Picked> list;
-    bool leaves_standing = false;  // whoever doesn't ask for them would forget them
-    size_t nameless = 0;           // nor does anybody else bill these
-    std::string left_out;          // the first one that has not been billed each time
-    std::string later;             // ordered in advance, and listed all the same
+    Noticed noticed;
     reset_ctrlc();
     for (Walk orders(dbcur, index(), open); const DMA at : orders) {
         if (ctrlc() || list.size() == most) break;
         const Record order(rcredf(dbcur, at, file()));
-        const bool is_due_now = order && is_open(order, last_day, day, cycle);
-        if (is_due_now && rlget(order, rec::item_so::customer, 1)) {
-            list.push_back(listed(order, at, day));
-            if (left_out.empty() && was_left_out(order, day)) left_out = text_in(order, kind.number);
-            if (ships_later(order, day) && !later.ends_with(" ..."))
-                later += later.size() > 50 ? " ..." : (later.empty() ? " " : ", ") + text_in(order, kind.number);
-        } else if (is_due_now)
-            ++nameless;
-        else
-            leaves_standing = leaves_standing || (order && cycle.empty() && is_wanted(order, last_day, day, ">0"));
+        if (!order) continue;
+        if (!is_open(order, last_day, day, cycle)) {
+            noticed.leaves_standing =
+                noticed.leaves_standing || (cycle.empty() && is_wanted(order, last_day, day, ">0"));
+            continue;
+        }
+        if (!rlget(order, rec::item_so::customer, 1)) {
+            ++noticed.nameless;
+            continue;
+        }
+        list.push_back(listed(order, at, day));
+        const std::string number = text_in(order, kind.number);
+        if (noticed.left_out.empty() && was_left_out(order, day)) noticed.left_out = number;
+        if (ships_later(order, day)) noticed.add_later(number);
     }
     write_list(list);
     set(pmt.p_ATSIGN, "");
     list.empty() ? open_order(0) : go_to_list(1);
-    std::string left;
-    if (leaves_standing)
-        left = list.empty() && !nameless ? "Only standing orders are due: type >0 at Cycle."
-                                         : "Standing orders are due, too: >0 at Cycle lists them.";
-    if (!left_out.empty())
-        left = "Order " + left_out + " was due more than once, and is billed once.\n" +
-               "F6 and an earlier Invoice date bill the time before.";
-    if (!later.empty())
-        left += (left.empty() ? "" : "\n") + ("Not to be shipped for a week or more:" + later) +
-                "\nF8 takes an order out of the list.";
-    if (nameless) left += left.empty() ? "" : "\n";
-    if (nameless == 1) left += "1 order has no customer on file: bill it on Invoices.";
-    if (nameless > 1) left += std::to_string(nameless) + " orders have no customer on file: bill them on Invoices.";
-    if (left.empty() && list.empty()) left = "There are no such orders";
-    if (!left.empty()) message(MSGF_TIMED, left.c_str());
+    if (const std::string told = noticed.told(list.empty()); !told.empty()) message(MSGF_TIMED, told.c_str());
     if (list.size() == most) message(0, "No more than 2900 orders are listed at once. Select again for the rest.");
 }
 

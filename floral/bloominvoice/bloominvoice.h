@@ -197,6 +197,7 @@ private:
     bool finds_filed_tax();
     void take_ship_to();
     void go_on_from_address();
+    void enter_customer();
     bool user_passes_hold(MMD* customer);
     void sell_for_cash(), sell_once(), refuse_credit();
     void tell_cash_sale() const;  // and why
@@ -305,7 +306,10 @@ private:
     // Filing
     void show_posted(const document::Filed& filed);
     void show_deposit_account();
-    void store_status();
+    void store_links(), store_status();
+    bool store_charge();
+    bool move_goods(std::vector<trade::Goods>& now);
+    bool post(const std::vector<trade::Goods>& moved, bool was_put_by);
     void map_lines(document::JournalMap& map, const std::vector<trade::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);

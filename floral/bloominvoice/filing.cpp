@@ -160,45 +160,66 @@ bool Invoice::move_put_by()
     return moves.lines.empty() || file_receipt(dbcur, moves) != 0;
 }
 
-bool Invoice::write_own()
+void Invoice::store_links()
 {
     MMD* const invoice = own_.record;
-    const bool was_put_by = status() & si::f_layaway;
-    if (gives_back()) turn_quantities();
-    if (!draw_on_order() || !list_as_credit()) return false;
     store_sources(invoice, {{p_.p_SF, si::ship_from}, {p_.p_XD, si::cross_dock}, {p_.p_S2, si::second_source}});
-    if (on_screen(p_.p_RE)) {
-        empty_relation(invoice, si::source);
-        if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);
-    }
-    if (put_by_) till.take_off_deposit(put_by_);
-    if (const auto charge = Charges(dbcur).find(reinterpret_cast<const char*>(own_.charge))) till.keep_charge(*charge);
-    if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
-    if (has_new_owner) forget_paid_loads(dbcur, own_.record);
-    own_.was_sold = 1;
-    own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
-    store_status();
-    std::vector<Goods> now = goods_sold(invoice);
+    if (!on_screen(p_.p_RE)) return;
+    empty_relation(invoice, si::source);
+    if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);
+}
+
+// Now that the invoice says what the card has paid, nobody looks for that payment any more.
+bool Invoice::store_charge()
+{
+    const char* const name = reinterpret_cast<const char*>(own_.charge);
+    if (const auto charge = Charges(dbcur).find(name)) till.keep_charge(*charge);
+    return !*name || Charges(dbcur).cross_out(name);
+}
+
+bool Invoice::move_goods(std::vector<Goods>& now)
+{
     cost_as_sold(now);
     if ((!lacks_knowingly_ && supply.refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
-        !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
+        !speak_for(spoken_before_, spoken_for(own_.record)) || !move_seed())
         return false;
-    store_goods(invoice, sold_slots, now);
+    store_goods(own_.record, sold_slots, now);
+    return true;
+}
+
+bool Invoice::post(const std::vector<Goods>& moved, bool was_put_by)
+{
     placed_ = placing();
     JournalMap map;
-    map_lines(map, now);
+    map_lines(map, moved);
     map_totals(map);
+    add_fund_lines(dbcur, map, own_.company_defaults, own_.record);
     const bool put_by = status() & si::f_layaway;
-    add_fund_lines(dbcur, map, own_.company_defaults, invoice);
     const u16 paid = status() & rec::doc::f_paid ? u16(TJ_PAID) : u16(0);
     if (put_by && paid)  // a receipt would have handed them over
         message(MSGF_TIMED,
                 "This layaway is paid. Its goods stay here until its terms are changed, to CASH for example.");
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
-           (!is_back_ || (rcwrt(dbcur, invoice) && move_money_put_by(*this, false))) &&
+           (!is_back_ || (rcwrt(dbcur, own_.record) && move_money_put_by(*this, false))) &&
            (put_by || !was_put_by || move_put_by());
+}
+
+bool Invoice::write_own()
+{
+    const bool was_put_by = status() & si::f_layaway;
+    if (gives_back()) turn_quantities();
+    if (!draw_on_order() || !list_as_credit()) return false;
+    store_links();
+    if (put_by_) till.take_off_deposit(put_by_);
+    if (!store_charge()) return false;
+    if (has_new_owner) forget_paid_loads(dbcur, own_.record);
+    own_.was_sold = 1;
+    own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
+    store_status();
+    std::vector<Goods> now = goods_sold(own_.record);
+    return move_goods(now) && post(now, was_put_by);
 }
 
 // ---- On paper

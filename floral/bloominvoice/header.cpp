@@ -399,19 +399,22 @@ void Invoice::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 prompt_number = pws->G_prompt;
-    if (prompt_number == p_.p_OO) {
-        if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
-        show_one_time_address(p_.p_OO, p_.p_POUND);
-        sell_once();
-        return go_on_from_address();
-    }
-    if (prompt_number != p_.p_NM) {
+    if (prompt_number == p_.p_NM) return enter_customer();
+    if (prompt_number != p_.p_OO) {
         DMA chosen;
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         const bool is_said = entry == Entry::chosen || entry == Entry::none;
         if (prompt_number == p_.p_ST && is_said) take_ship_to();
         return;
     }
+    if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
+    show_one_time_address(p_.p_OO, p_.p_POUND);
+    sell_once();
+    go_on_from_address();
+}
+
+void Invoice::enter_customer()
+{
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
     if (is_passed && (before || own_.record || !is_blank(text_of(p_.p_OO)))) return;
