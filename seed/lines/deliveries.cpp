@@ -194,15 +194,22 @@ i64 Delivery::part(DMA payee, i64 whole) const
     return payee ? his : whole - all;
 }
 
-// A bill is for what it names. What goes beyond that is for the others that came with it: they were weighed otherwise.
+// How much of a payee's part a bill pays: its vendor's own, and what is others' only where it is for more.
+i64 Delivery::paid_by(const Billed& bill, DMA payee) const
+{
+    const DMA own = payees().contains(bill.vendor) ? bill.vendor : 0;
+    if (payee == own) return bill.quantity - bill.for_others;
+    return share(bill.for_others, part(payee, whole_share), whole_share - part(own, whole_share));
+}
+
+// A bill pays for the loads of its receivers. What it is for beyond those came with them, on others that belong together.
 std::vector<Billed::Part> Delivery::unbilled(DMA payee) const
 {
     if (loads.empty()) return {};
-    std::vector<i64> left;
-    for (const Load& load : loads) left.push_back(part(payee, load.quantity));
-    const std::vector<i64> his = left;
-    const i64 all = std::accumulate(his.begin(), his.end(), i64(0));
-    const auto take = [&](i64 quantity, const auto& is_its) {
+    std::vector<i64> his;
+    for (const Load& load : loads) his.push_back(part(payee, load.quantity));
+    std::vector<i64> left = his;
+    const auto pay = [&](i64 quantity, const auto& is_its) {  // answers what those don't have
         for (size_t at = 0; at < loads.size(); ++at) {
             const i64 its = is_its(loads[at]) ? std::clamp<i64>(quantity, 0, left[at]) : 0;
             left[at] -= its;
@@ -210,24 +217,13 @@ std::vector<Billed::Part> Delivery::unbilled(DMA payee) const
         }
         return quantity;
     };
-    std::vector<i64> billed;
-    for (const Billed& bill : bills) {
-        const DMA own = payees().contains(bill.vendor) ? bill.vendor : 0;
-        i64 its = payee == own ? bill.quantity - bill.for_others
-                               : share(bill.for_others, part(payee, whole_share), whole_share - part(own, whole_share));
-        const i64 whole = its;
-        for (const auto& [when, part] : bill.loads) {  // as it was filed
-            const i64 of_load = std::min(its, share(whole, part.quantity, std::abs(bill.quantity)));
-            if (of_load > 0) its += take(of_load, [&](const Load& load) { return is_named(load, when); }) - of_load;
-        }
-        billed.push_back(its);
-    }
     i64 beyond = 0;
-    for (size_t at = 0; at < bills.size(); ++at)
-        beyond += take(billed[at], [&](const Load& load) { return bills[at].is_for(load); });
-    beyond = take(beyond, [](const Load&) { return true; });
-    if (beyond < 0 && !left.empty()) left.back() = std::min(left.back() - beyond, his.back());
-    const i64 rest = std::accumulate(left.begin(), left.end(), i64(0));
+    for (const Billed& bill : bills)
+        beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.is_for(load); });
+    beyond = pay(beyond, [](const Load&) { return true; });
+    if (beyond < 0) left.back() = std::min(left.back() - beyond, his.back());  // credited
+    const i64 all = std::accumulate(his.begin(), his.end(), i64(0)),
+              rest = std::accumulate(left.begin(), left.end(), i64(0));
     const i64 rounding = growers.empty() ? 100 : 1000;  // by another scale
     if (rest <= all / rounding && rest * 2 < std::ranges::min(his)) std::ranges::fill(left, 0);
     std::vector<Billed::Part> parts;
@@ -323,10 +319,10 @@ std::set<std::string> Deliveries::keys_of(const Load& load)
     keys.merge(places_of(load));
     const auto [known, is_new] = orders_.try_emplace(load.contract);
     if (const Record order(is_new ? rcredf(dbcur_, load.contract, rec::seed_po::file) : nullptr); order) {
-        known->second.second = links_in(order, rec::seed_po::vendor);
-        if (CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5")) known->second.first = growers_on(order);
+        known->second.vendors = links_in(order, rec::seed_po::vendor);
+        if (CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5")) known->second.growers = growers_on(order);
     }
-    if (!known->second.first.empty()) keys.insert("on " + std::to_string(load.contract));
+    if (!known->second.growers.empty()) keys.insert("on " + std::to_string(load.contract));
     return keys;
 }
 
@@ -367,7 +363,7 @@ void Deliveries::add_loads(MMD* process)
     }
     for (Load& load : loads) {
         Delivery& its = join(keys_of(load));
-        if (its.growers.empty()) its.growers = orders_[load.contract].first;
+        if (its.growers.empty()) its.growers = orders_[load.contract].growers;
         its.loads.push_back(std::move(load));
     }
 }
@@ -430,7 +426,7 @@ Delivery& Deliveries::of(std::span<const Load> own)
     std::set<std::string> keys;
     for (const Load& load : own) keys.merge(keys_of(load));
     Delivery& all = join(keys);
-    if (all.growers.empty() && !own.empty()) all.growers = orders_[own[0].contract].first;
+    if (all.growers.empty() && !own.empty()) all.growers = orders_[own[0].contract].growers;
     return all;
 }
 
@@ -460,7 +456,7 @@ std::vector<Load> Deliveries::unbilled(DMA vendor) const
                                         his = one.unbilled(one.payees().contains(vendor) ? vendor : 0);
         for (size_t at = 0; at < parts.size(); ++at) {
             Load load = one.loads[at];
-            const std::set<DMA>& owners = orders_.at(load.contract).second;
+            const std::set<DMA>& owners = orders_.at(load.contract).vendors;
             if (parts[at].quantity <= 0 || (vendor && load.contract && !owners.contains(vendor))) continue;
             load.quantity = parts[at].quantity;
             load.cents = parts[at].cents;

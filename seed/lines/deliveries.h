@@ -10,78 +10,80 @@
 namespace seed
 {
 
-struct Load {  // by a line of a receiver; what comes out of another process is one
+struct Load {  // a line of a receiver
     DMA receiver = 0, contract = 0, lot = 0;
-    u16 line = 0;  // of the receiver
+    u16 line = 0;
     When when;
-    i64 quantity = 0, cents = 0;   // in stock, and what it has brought
-    i64 usual = 0;                 // cents, at the cost that its receiver says
-    GL against = {};               // where that waits for its bill
-    std::string in_place_of = {};  // another one, that a bill names: "90112/3"
+    i64 quantity = 0, cents = 0;   // that it has brought, in stock
+    i64 usual = 0;                 // cents, at the cost that the receiver says
+    GL against = {};               // account on which its cost waits for the bill
+    std::string in_place_of = {};  // a void load that a bill names: "90112/3"
     bool is_anybodys = false;      // bags that nobody had ordered
-    i64 his = 0;                   // of a grower who is asked for, what is his
+    i64 his = 0;                   // part of the grower who was asked for
 };
 
-struct Billed {  // by a line of a bill, for all the receivers together that it names
+struct Billed {  // a line of a bill, for all the receivers that it names
     DMA bill = 0, vendor = 0;
     std::set<DMA> receivers = {};
-    std::set<When> names = {};         // of their loads, as it was filed
-    i64 quantity = 0, for_others = 0;  // in stock; how much of it pays him for what is others' on the contract
+    std::set<When> names = {};  // loads for which the line was when it was filed
+    i64 quantity = 0;           // in stock
+    i64 for_others = 0;         // of the quantity: pays the vendor for what is others' on the contract
     struct Part {
         i64 quantity = 0, cents = 0;
     };
-    std::map<When, Part> loads = {};  // of each, and what it has taken back of what that had cost when it came
-    GL against = {};
-    i64 came = 0, missing = 0;  // of its quantity
+    std::map<When, Part> loads = {};  // how much of each, and what of its cost was taken back
+    GL against = {};                  // account from which that was taken
+    i64 came = 0, missing = 0;        // of the quantity
 
     i64 cents() const;
     bool is_for(const Load& load) const;
 };
 
-using BilledLines = std::map<u16, Billed>;    // of a bill, those for received seed
-BilledLines billed_on(u16 dbcur, MMD* bill);  // as they are filed
+using BilledLines = std::map<u16, Billed>;  // by the line of one bill; lines for other seed are left out
+BilledLines billed_on(u16 dbcur, MMD* bill);
 void remember(MMD* bill, u16 line, const Billed& its);
 
-struct Delivery {  // what belongs together, since bills name it. So does all that comes on a grower contract.
-    std::vector<GrowerShare> growers = {};  // of that
+struct Delivery {  // receivers and bills that belong together: the bills name them, or all came on one grower contract
+    std::vector<GrowerShare> growers = {};
     std::vector<Load> loads = {};
     std::vector<Billed> bills = {};
 
     i64 came() const;
-    i64 missing() const;   // of what is billed
-    struct Awaited {       // of loads that are void
-        std::string load;  // one of them
-        i64 cents = 0;     // that bills have taken back
+    i64 missing() const;  // that is billed and hasn't come
+    struct Awaited {
+        std::string load;
+        i64 cents = 0;
     };
-    Awaited awaited() const;
-    i64 part(DMA payee, i64 whole) const;  // 0: what is nobody's on the contract, or all where there is none
-    std::vector<Billed::Part> unbilled(DMA payee) const;  // of his part of each load
-    std::vector<Billed::Part> unbilled() const;           // of all
+    Awaited awaited() const;               // a void load, and what bills have taken back of such
+    i64 part(DMA payee, i64 whole) const;  // payee 0: what is no grower's on the contract
+    i64 paid_by(const Billed& bill, DMA payee) const;
+    std::vector<Billed::Part> unbilled(DMA payee) const;  // what no bill pays of the payee's part of each load
+    std::vector<Billed::Part> unbilled() const;           // what no bill pays of each load
     std::set<DMA> payees() const;
-    i64 taken_back() const;
-    bool is_billed() const;                // all of it
+    i64 taken_back() const;  // cents, by all bills
+    bool is_billed() const;
     std::string numbers(u16 dbcur) const;  // of the bills
 };
 
 std::set<DMA> receivers_on(u16 dbcur, const std::string& numbers);  // "R8001, R8002", as a line of a bill names them
 std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false);
 bool is_like(i64 quantity, i64 other);  // one bag of so many may be missing
-bool is_same(i64 quantity, i64 other);  // by another scale
+bool is_same(i64 quantity, i64 other);  // weighed on two scales
 // Bags that nobody had ordered may be anybody's, or have no bill at all: only just as many, within two months, are the same.
 bool is_same_bags(i64 quantity, u16 day, i64 other, u16 other_day);
 
-class Deliveries
+class Deliveries  // of a lot
 {
 public:
-    Deliveries(u16 dbcur, DMA stock, DMA without = 0);  // a document that is typed anew
+    Deliveries(u16 dbcur, DMA stock, DMA without = 0);  // without: a document that is typed anew
     Deliveries(const Deliveries&) = delete;
     std::list<Delivery> all;
 
-    void take_back(Billed& its);              // a line that is typed; it is there from then on
-    i64 to_bring(std::span<const Load> own);  // cents, by a receiver that is typed; alike
-    Delivery& of(const Billed& its);          // to which that belongs
-    Delivery& of(std::span<const Load> own);
-    std::vector<Load> unbilled(DMA vendor) const;  // that may be his, or anybody's (0)
+    void take_back(Billed& typed);              // works out for which loads the line is, and adds it to the bills
+    i64 to_bring(std::span<const Load> typed);  // adds loads of a receiver, and answers the cents that they bring
+    Delivery& of(const Billed& line);
+    Delivery& of(std::span<const Load> loads);
+    std::vector<Load> unbilled(DMA vendor) const;  // loads that this vendor may bill. 0: anybody
 
 private:
     Delivery& join(const std::set<std::string>& keys);
@@ -92,22 +94,26 @@ private:
     const u16 dbcur_;
     const DMA stock_;
     std::map<std::string, Delivery*> places_;
-    std::map<DMA, std::pair<std::vector<GrowerShare>, std::set<DMA>>> orders_;  // who shares it, and whose it is
+    struct Order {
+        std::vector<GrowerShare> growers = {};
+        std::set<DMA> vendors = {};
+    };
+    std::map<DMA, Order> orders_;
 };
 
-// Which of them a bill of that day for so much may be for: the one that is just that, or the first ones.
+// Loads for which a bill of that day for so much may be: the one that is just as much, else the first ones.
 std::vector<Load> loads_for(std::vector<Load> loads, i64 quantity, u16 day);
 
-struct Missing {                                       // of what bills are for that belong together
-    std::set<std::string> bills = {}, receivers = {};  // their numbers
+struct Missing {                                       // seed that was billed and hasn't come
+    std::set<std::string> bills = {}, receivers = {};  // numbers
     std::set<DMA> orders = {};
-    std::string in_place_of = {};  // what comes now would come
+    std::string in_place_of = {};  // as a load that comes now remembers it
     i64 quantity = 0;              // in stock
 };
-// Just so much, or the most. receiver: which their bills don't name.
+// Where just so much is missing as is wanted, else where most is. Bills that name the receiver are left out.
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver = 0);
-Missing waiting_for(u16 dbcur, DMA lot, DMA without, DMA vendor);  // on lines of its own
-// Whoever brings so much has said that it is just that. Vendors: empty, if nobody knows.
+Missing waiting_for(u16 dbcur, DMA lot, DMA without, DMA vendor);  // on lines of bills that are on hold
+// Asks whether a load is what was missing. Vendors: empty, if nobody knows whose it is.
 std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver);
 
 }  // namespace seed

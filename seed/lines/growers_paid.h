@@ -12,43 +12,44 @@ namespace seed
 enum PaidAs : u16 { harvest_advance = 1, second_advance, third_advance, members_settlement, others_settlement };
 constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
 
-bool brings_crop(MMD* process);                          // it is a receiver
-std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
-Drawn loads_drawn(MMD* process);                         // what came by it; null: nothing
+bool brings_crop(MMD* process);                          // a receiver does
+std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // also processes that name it; void ones are left out
+Drawn loads_drawn(MMD* process);                         // what has come by it, by contract; null: nothing
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
-// Receivers by which that seed, or what it was made of, has come on the contract already.
+// Receivers by which seed, or what it was made of, has come on the contract already.
 std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds);
-// And those by which it has come once something was made of it, since the day on which it came as such.
+// Receivers by which something came on the contract that was made of these lots, since a day for each.
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
-// Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
+// Numbers of bills by which seed of these lots came on the contract.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
-// The order has counted a truck for seed that its bill had brought before.
+// A truck has told the order of seed that a bill had brought before.
 bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity);
 
-// Of what bills have brought into a load's lot, as much as no other receiver has named, nor this one on other lines (named).
-// Vendors: empty, if nobody knows. Order: on which it comes, and no seed of a former one.
+// Seed may be billed before its truck comes: then the bill has brought it.
 struct BilledAhead {
     std::set<std::string> bills;
-    i64 quantity = 0;  // in stock
+    i64 quantity = 0;  // in stock, that no receiver has named
 };
+// vendors: empty, if nobody knows whose the load is. named: how much of it other lines of this receiver have named.
+// order: on which it comes; seed of others isn't meant.
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0,
                          DMA order = 0, u16 load_day = 0);
-std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
-inline constexpr char came_with_bill[] =
-    "S,T";  // codes of a load that is in stock already, and has its cost from there
-inline constexpr char counted_with_bill[] = "S,T,U";  // and its order has counted it, too
+std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);
+inline constexpr char came_with_bill[] = "S,T";       // codes of such a load: seed and cost are there from the bill
+inline constexpr char counted_with_bill[] = "S,T,U";  // codes of one that its order has counted by the bill, too
 
-// A load may be typed, and come with a warehouse's file, too. Number of the receiver that has brought one like this the other
-// way, some days before or after it. Loads: all that come with it. Meant: how much of which lines stands for others by now.
+// A load may be typed, and come with a warehouse's file, too. Answers the number of the receiver that has brought one like
+// this the other way, some days before or after it. loads: all that come with it. meant: how much of which lines stands for
+// others by now.
 using Meant = std::map<std::pair<DMA, u16>, i64>;
 std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
                            DMA receiver, Meant& meant);
 
-DMA brought_by(u16 dbcur, DMA receiver);          // whom that names; 0: nobody
-std::string still_to_pay(u16 dbcur, DMA lot);     // who waits for money, or which bill is to come; empty: none
-bool has_bill(u16 dbcur, DMA lot, DMA receiver);  // that says what it costs
+DMA brought_by(u16 dbcur, DMA receiver);          // the name on the receiver; 0: none
+std::string still_to_pay(u16 dbcur, DMA lot);     // "No bill has come yet ..."; empty: all is paid
+bool has_bill(u16 dbcur, DMA lot, DMA receiver);  // for what the receiver has brought into the lot
 
-// These loads, by their names, come into a lot no more by a document: numbers of the bills for them, and for their freight.
+// Numbers of bills that were for seed, or its freight, when a document brings these loads into the lot no more.
 std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document);
 std::string tell_to_correct(const std::set<std::string>& bills);  // empty: there are none
 
@@ -64,26 +65,26 @@ struct GrowersStatement {
 // The last one first, without void ones. Of one payee, or of all.
 std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract, DMA payee = 0);
 
-// What a payee has had for his part of what a receiver brought into a lot.
-struct Had {
-    i64 his = 0, billed = 0;  // in stock; of that, what bills pay
-    i64 cost_left = 0;        // cents, of what it had cost when it came: no bill has taken that back
-    u16 stated = 0;           // as which payment a statement has paid for it last; 0: none has
-    u16 line = 0;             // the first one on its receiver
-    i64 shares = 0;           // all that he has in it: of 10,000
+struct Had {                  // what a payee has had for his part of what a receiver brought into a lot
+    i64 his = 0, billed = 0;  // in stock: his part, and what of it bills pay
+    i64 cost_left = 0;        // cents that his part cost when it came, less what bills have taken back
+    u16 stated = 0;           // the last kind of payment that a statement has made for it; 0: none
+    u16 line = 0;             // the first one on the receiver
+    i64 shares = 0;           // his, of 10,000
 
     bool is_billed() const { return his && billed == his; }
     bool is_settled() const { return is_billed() || stated >= members_settlement; }
     i64 left(i64 whole) const { return whole - document::share(whole, billed, his); }  // that no bill pays
 };
-// On a contract. Who lists what is due asks this, who pays it, warns of it, or clears away what was brought.
+// What growers have had for their loads on a contract. Whoever lists what is due asks this, pays it, warns of it, or clears
+// away what was brought.
 class HadOn
 {
 public:
     HadOn(u16 dbcur, MMD* contract);
-    HadOn(u16 dbcur, const Delivery& its);               // of a lot alone
-    Had of(DMA payee, DMA receiver, DMA lot = 0) const;  // 0: into all lots
-    // In stock, of all his parts: what no bill pays, nor a statement of that kind or a later one. 0: whatever was stated.
+    HadOn(u16 dbcur, const Delivery& its);               // on its contract, into its lot alone
+    Had of(DMA payee, DMA receiver, DMA lot = 0) const;  // lot 0: into all lots
+    // Of all his parts, in stock: what no bill pays, nor a statement of that kind or a later one. since 0: whatever was stated.
     i64 left(DMA payee, u16 since = 0) const;
 
     const std::vector<GrowersStatement> statements;
@@ -97,12 +98,13 @@ private:
     std::map<std::tuple<DMA, DMA, DMA>, Had> all_;  // by payee, receiver and lot
     std::map<std::pair<DMA, DMA>, u16> stated_;     // by payee and receiver
 };
-std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements);  // for whoever is asked about them
-// Those that have paid what a line of a bill would pay again: to its vendor, or to others, where it is for their part.
+std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements);
+// Numbers of statements that have paid, to the bill's vendor or to others, what this line of a bill would pay again.
 std::string statements_for(u16 dbcur, DMA lot, const Billed& more);
-void put_paid_last(u16 dbcur, DMA payee, std::vector<Load>& loads);  // by his statements
-i64 for_others(u16 dbcur, const Delivery& its, const Billed& bill);  // how much of it pays what is theirs
-// What comes after a settlement counts when that is made anew. True: the clerk thought better of it.
+void put_paid_last(u16 dbcur, DMA payee, std::vector<Load>& loads);  // those that his statements have paid
+i64 for_others(u16 dbcur, const Delivery& its,
+               const Billed& bill);  // how much of the bill pays what isn't its vendor's
+// Asks whoever changes what growers were settled for. True: he thought better of it.
 bool leaves_as_settled(const std::string& numbers, const std::string& verb);
 
 }  // namespace seed
