@@ -263,8 +263,7 @@ std::string Delivery::numbers(u16 dbcur) const
 
 // ---- What is on file
 
-// Its receivers, and their bills: among years of others both are few.
-static std::set<DMA> received(u16 dbcur, DMA stock)
+std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone)
 {
     std::set<DMA> documents;
     const auto add = [&](auto&& all) {
@@ -273,6 +272,7 @@ static std::set<DMA> received(u16 dbcur, DMA stock)
     const Record lot(rcredf(dbcur, stock, rec::lot::file));
     for (const DMA name : names_of(dbcur, lot ? rlget(lot, rec::lot::variety, 1) : stock)) {
         add(Walk(dbcur, gbl->piix6[dbcur], name, lot ? stock : 0));
+        if (bills_alone) continue;
         lot ? add(Walk(dbcur, gbl->procix7[dbcur], name, stock)) : add(Walk(dbcur, gbl->procix8[dbcur], name));
     }
     return documents;

@@ -357,12 +357,23 @@ std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract, DMA payee)
 HadOn::HadOn(u16 dbcur, MMD* contract) : HadOn(statements_on(dbcur, contract))
 {
     const DMA address = contract->MMD_RCD->RCD_mlDMA;
-    std::set<DMA> lots;
+    std::map<DMA, Delivery> lots;  // brought on this contract, which are few of all that a lot has seen
     for (const DMA receiver : receivers_of(dbcur, address))
         for (const SeedMove& load : loads_on(Record(rcred(dbcur, receiver)), address))
-            lots.insert(stock_of(dbcur, load.seed));
-    for (const DMA lot : lots)
-        for (const Delivery& its : Deliveries(dbcur, lot).all) add(its, address);
+            if (load.done.quantity > 0)
+                lots[stock_of(dbcur, load.seed)].loads.push_back({.receiver = receiver,
+                                                                  .contract = address,
+                                                                  .lot = load.seed.lot,
+                                                                  .line = load.of.line,
+                                                                  .quantity = load.done.quantity,
+                                                                  .cents = sum(load.done.worth)});
+    for (auto& [lot, own] : lots) {
+        own.growers = growers_on(contract);
+        if (received(dbcur, lot, true).empty())
+            add(own, address);
+        else
+            for (const Delivery& its : Deliveries(dbcur, lot).all) add(its, address);
+    }
 }
 
 HadOn::HadOn(u16 dbcur, const Delivery& its)
