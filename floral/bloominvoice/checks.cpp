@@ -1,13 +1,8 @@
 // What speaks against filing an invoice, or ending one: each check tells why, places the cursor, or asks.
 #include "bloominvoice.h"
 #include "../../document/proposals.h"
-#include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
-#include "../../trade/sold.h"
 #include "../../trade/stacks.h"
-#include "on_file.h"
-#include "rec/inv.h"
-#include "rec/so.h"
 
 using namespace trade;
 

@@ -1,17 +1,8 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
-#include "../../document/proposals.h"
-#include "../../trade/stacks.h"
-#include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
-#include "../../trade/sold.h"
 #include "charges.h"
-#include "rec/ar.h"
-#include "rec/company.h"
 #include "rec/doc.h"
-#include "rec/inv.h"
-#include "rec/so.h"
-#include "printing.h"
 
 using namespace trade;
 
