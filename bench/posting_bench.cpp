@@ -256,6 +256,39 @@ bool orders_to_invoices(const fs::path& company)
     return all_made && each <= 1000 / 300.0;
 }
 
+// ---- An item that is bought and sold all year
+
+// Bolts have one average cost, whatever bills they came on.
+bool busy_item(const fs::path& company)
+{
+    constexpr u32 moves = 5000, at_first = 100;
+    open_company(company);
+    Record bolts(rcredl(0, find_text(0, gbl->invix1[1], "BOLTS")));
+    fdput(bolts, rec::inv::stock_quantity, 1, "1000000");
+    rcwrtd(0, bolts.release());
+    krt_commit();
+    Clerk bills("billdesk", "PI"), sales("bloominvoice", "SI");
+    const auto sell_bolts = [&sales] {
+        sales.type("NM", 1, "SMITH", "name");
+        sales.type("QO", 1, "9", "quantity");
+        sales.type("IN", 1, "BOLTS", "inventory");
+        return time_filing(sales);
+    };
+    double first = 0, last = 0;
+    for (u32 n = 0; n < moves / 2; ++n) {
+        bills.type("NM", 1, "MILL", "names");
+        bills.type("QR", 1, "10", "quantity");
+        bills.type("IN", 1, "BOLTS", "inventory");
+        bills.type("UP", 1, std::to_string(1200 + n % 50), "quantity");
+        time_filing(bills);
+        const double time = sell_bolts();
+        (n < at_first ? first : last) += n < at_first || n >= moves / 2 - at_first ? time / at_first : 0;
+    }
+    std::printf("an item of %u moves: a sale is filed in %.2f ms, %.2f at first (at most twice that)\n", moves, last,
+                first);
+    return last <= first * 2;
+}
+
 }  // namespace
 
 int main()
@@ -270,6 +303,8 @@ int main()
     File(start).run("pragma wal_checkpoint(truncate)");
     for (const char* name : {"SHARED.APL", "ORDERS.APL"}) fs::copy_file(start, folder / name);
     const fs::path shared = folder / "SHARED.APL";
+    fs::copy_file(start, folder / "BUSY.APL");
+    const bool is_quick = holds([&] { return busy_item(folder / "BUSY.APL"); });
     const bool picks = holds([&] { return orders_to_invoices(folder / "ORDERS.APL"); });
     const bool few = stations_together(shared, receipt, 4), many = stations_together(shared, receipt, 16);
     const bool sold = stations_together(shared, invoice, 8);
@@ -279,5 +314,5 @@ int main()
     const bool gives_back = holds([&] { return against_floor(start, memo); });
     fs::remove_all(folder);
     std::fflush(stdout);
-    _exit(!(picks && few && many && sold && pays && sells && gives_back));
+    _exit(!(is_quick && picks && few && many && sold && pays && sells && gives_back));
 }

@@ -30,19 +30,22 @@ StockLines::StockLines(MMD* item) : last_(fixget<i64>(item, rec::inv::last_line)
     }
 }
 
-// Of what has one average cost a little of each stays for years.
+// Of what has one average cost a little of each stays for years. The newest are kept apart: their bills may yet be put right.
 void StockLines::join_oldest()
 {
-    constexpr size_t many = 40;
-    for (size_t n = 0; lines.size() > many && n + 1 < lines.size();) {
-        StockLine &old = lines[n], &next = lines[n + 1];
-        if (old.quantity <= 0 || next.quantity <= 0 || !old.at.same_stock(next.at)) {
+    constexpr size_t many = 20;
+    for (size_t n = 0; lines.size() > many && n < lines.size();) {
+        const StockLine& old = lines[n];
+        const auto next = std::find_if(lines.begin() + i64(n) + 1, lines.end(), [&old](const StockLine& line) {
+            return line.quantity > 0 && line.at.same_stock(old.at);
+        });
+        if (old.quantity <= 0 || next == lines.end()) {
             ++n;
             continue;
         }
-        next.at.source = 0;  // no bill says any more what they cost
-        next.quantity += old.quantity;
-        next.cents += old.cents;
+        next->at.source = 0;  // no bill says any more what they cost
+        next->quantity += old.quantity;
+        next->cents += old.cents;
         lines.erase(lines.begin() + i64(n));
     }
 }
