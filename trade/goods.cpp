@@ -420,7 +420,7 @@ static bool forget_cost(const Goods& g)
     return ::forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
 }
 
-// It moves no goods, and says what some are worth.
+// Its lines name items, and move none.
 bool says_later_cost(MMD* journal)
 {
     return std::ranges::any_of(goods_on(journal, entered_slots), [](const Goods& g) { return g.item && !g.quantity; });
@@ -465,6 +465,7 @@ static bool settle_later_costs(const Moves& back)
     };
     std::set<DMA> items;
     for (const Moved& one : back) {
+        if (!krt_is_on_file(get_thread_dbcur(), one.item)) continue;
         add(one);
         items.insert(one.item);
     }
