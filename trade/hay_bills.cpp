@@ -1,13 +1,16 @@
 // What purchases of hay and of the brokerage do alike.
 #include "hay_bills.h"
+#include <set>
 #include "billed.h"
 #include "bills.h"
+#include "../document/history.h"
 #include "../document/proposals.h"
 #include "../document/unit_prices.h"
 #include "payments.h"
 #include "stacks.h"
 #include "on_file.h"
 #include "rec/broker_pi.h"
+#include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
@@ -211,13 +214,30 @@ bool HayBill::lacks_total_account()
            lacks_account(*this, columns_.p_FA, columns_.p_FC);
 }
 
+// Also those who have given back what they got: one of their checks may be made void.
+static std::set<DMA> names_on_checks(u16 dbcur, MMD* bill)
+{
+    std::set<DMA> names;
+    for (u16 n = 1; bill && n <= rllin(bill, hay::payments); ++n) {
+        const Record check(rcred(dbcur, rlget(bill, hay::payments, n)));
+        const Record entry = check ? entry_of(dbcur, check) : Record();
+        if (!entry || fixget<u16>(check, rec::cd::status) & STATUS_VOID) continue;
+        for (u16 line = 1; line <= rllin(check, rec::cd::document); ++line)
+            if (const i16 number = sbtos(fdget(check, rec::cd::line, line));
+                number > 0 && rlget(check, rec::cd::document, line) == bill->MMD_RCD->RCD_mlDMA)
+                names.insert(counted_for(entry, u16(number)));
+    }
+    return names;
+}
+
 bool HayBill::leaves_paid_names()
 {
     if (is_void()) return false;
-    const std::vector<DMA> stay = named();
-    for (const auto& [name, paid] : paid_by_checks()) {
-        const bool stays = std::find(stay.begin(), stay.end(), name) != stay.end();
-        const Record record(stays ? nullptr : rcred(dbcur, name));
+    std::set<DMA> leaving = names_on_checks(dbcur, bill_.record);
+    for (const auto& [name, paid] : paid_by_checks()) leaving.insert(name);
+    for (const DMA name : named()) leaving.erase(name);
+    for (const DMA name : leaving) {
+        const Record record(rcred(dbcur, name));
         if (!record) continue;
         const std::string told =
             text_in(record, rec::name::id) + " is paid on this invoice. You should un-pay it first.";
