@@ -115,6 +115,9 @@ public:
         for (const DMA at : orders) add_bills(at);
         for (const DMA at : orders) add_truckers(at);
         std::erase_if(all, [](const Delivery& one) { return one.invoices.empty() && one.billed.empty(); });
+        constexpr DMA to_come = ~DMA();
+        std::ranges::stable_sort(
+            all, {}, [](const Delivery& one) { return one.invoices.empty() ? to_come : one.invoices.front(); });
     }
 
     std::vector<Delivery> all;

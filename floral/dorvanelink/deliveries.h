@@ -15,7 +15,7 @@ struct Delivery {
     std::vector<DMA> invoices;  // the oldest first; none: it is still to come
     std::vector<Billed> billed;
 };
-std::vector<Delivery> deliveries(u16 dbcur, DMA sales_order);
+std::vector<Delivery> deliveries(u16 dbcur, DMA sales_order);  // the oldest first
 // What is paid for at once: one delivery of a standing order, or all that is paid of another one.
 using Sale = std::vector<Delivery>;
 std::vector<Sale> sales_with(u16 dbcur, const std::set<DMA>& invoices);

@@ -5,9 +5,9 @@
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
 #include "accounting.h"
-#include "carried.h"
 #include "entries.h"
 #include "freight.h"
+#include "freight_owed.h"
 #include "on_file.h"
 #include "partners.h"
 #include "payments.h"
@@ -291,33 +291,31 @@ std::string paid_by(const std::string& check, const std::string& order)
 }  // namespace
 
 // Typed by hand, it is for what came last of the order, and for what its user says.
-static bool is_truckers_to_ask(const Load& load, const std::string& order)
+static bool is_truckers_to_ask(const FreightOfSale& all, const std::string& order)
 {
-    const Carried* const own = load.last();
+    const Freight* const own = all.of_order();
     if (!own) return true;
-    const std::string why = paid_by(own->check, order) + (own->comes_again && own->has_truckers_bill ? has_bill : "");
+    const std::string why = paid_by(own->check, order) + (all.is_weekly && own->has_truckers_bill ? has_bill : "");
     if (!why.empty() && !document::user_agrees((why + "Is this a further bill for it").c_str())) return false;
     if (own->bills.empty()) return true;
-    std::vector<std::string> bills = load.others(own, "This bill is for the goods of " + own->bills.back() + ". ");
+    std::vector<std::string> bills = all.asked_with(own, "This bill is for the goods of " + own->bills.back() + ". ");
     bills.insert(bills.begin(), own->bills.back());
     document::set(bill::p_TRUCKERS, trade::naming(bills).c_str());
     return true;
 }
 
-// A receipt may have paid the trucker before he, or the nursery, asks it. What a standing order brings next has its own.
+// A receipt may have paid the trucker before he, or the nursery, asks it.
 void pi_order()
 {
     const std::string order = text(bill::p_ORDER);
     if (order == ctext(krt_pws()->G_old_kout).line()) return;  // all stays as it was billed
     const u16 dbcur = get_thread_dbcur();
     const bool is_truckers = !text(bill::p_TRUCKERS).empty();
-    const DMA carrier =
-        is_truckers ? rlget(nullptr, bill::p_VENDOR, 0) : trucker(dbcur, document::text_of(bill::p_SHIP_VIA));
-    const Load load(dbcur, carrier, order, text(bill::p_NUMBER));
-    const Carried* const own = load.on_shown();
-    const bool is_owed = is_truckers ? is_truckers_to_ask(load, order) : !own || own->comes_again || own->check.empty();
-    if (is_owed) entrypoint("billdesk", "take_freight", "");
-    if (is_owed || !is_truckers) return;
+    const FreightOfSale all(dbcur, is_truckers ? rlget(nullptr, bill::p_VENDOR, 0) : 0, order, text(bill::p_NUMBER));
+    const Freight* const own = all.of_bill();
+    const bool is_to_ask = is_truckers ? is_truckers_to_ask(all, order) : !own || own->check.empty();
+    if (is_to_ask) entrypoint("billdesk", "take_freight", "");
+    if (is_to_ask || !is_truckers) return;
     document::set_link(bill::p_ORDER, 0, "", 0);
     document::set(bill::p_TRUCKERS, "");
 }
@@ -396,14 +394,14 @@ void make_freight_pi()
     const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(bill::p_SHIP_VIA))));
     const DMA address = carrier ? carrier->MMD_RCD->RCD_mlDMA : 0;
     const std::string order = text(bill::p_ORDER);
-    const Load load(dbcur, address, order, text(bill::p_NUMBER));
-    const Carried* const own = load.on_shown();
+    const FreightOfSale all(dbcur, address, order, text(bill::p_NUMBER));
+    const Freight* const own = all.of_bill();
     const std::string question =
         (own ? paid_by(own->check, order) + (own->has_truckers_bill ? has_bill : "") : "") +
         (carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
                  : "Create a purchase invoice for freight");
     if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
-    const std::vector<std::string> others = carrier ? load.others(own) : std::vector<std::string>();
+    const std::vector<std::string> others = carrier ? all.asked_with(own) : std::vector<std::string>();
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
     run->others = others;

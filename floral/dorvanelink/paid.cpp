@@ -1,5 +1,4 @@
 #include "paid.h"
-#include "../../trade/sales_orders.h"
 #include "post.h"
 #include "walk.h"
 
@@ -43,16 +42,10 @@ i64 credit_borne(u16 dbcur, const std::string& sale, DMA nursery)
     return sum;
 }
 
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& invoice)
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& sale, const std::string& week)
 {
-    const std::string sale = trade::sale_behind(purchase_order);
-    for (const std::string& number : remembered(dbcur, "FOR" + sale, key_of(trucker, 'F'))) {
-        bool is_it = false;
-        each_line(dbcur, {number}, [&](const std::string& words, i64) {
-            is_it |= invoice.empty() || words.starts_with(words_of_sale(sale, invoice));
-        });
-        if (is_it) return number;
-    }
+    for (const std::string& number : remembered(dbcur, "FOR" + sale, key_of(trucker, 'F')))
+        if (had(dbcur, {number}, words_of_sale(sale, week))) return number;
     return {};
 }
 

@@ -44,9 +44,7 @@ void each_line(u16 dbcur, const std::vector<std::string>& checks,
                const std::function<void(const std::string& words, i64 amount)>& take);  // of those that stand
 i64 had(u16 dbcur, const std::vector<std::string>& checks, const std::string& words);   // in lines that begin so
 i64 credit_borne(u16 dbcur, const std::string& sale, DMA nursery);  // on its checks, of what customers gave back
-// The check by which a receipt has paid him the freight of a purchase order, or of one delivery, which our invoice tells;
-// empty: none stands.
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order,
-                              const std::string& invoice = "");
+// The check by which receipts have paid him the freight of a sale, or of one week, which its invoice tells; empty: none stands.
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& sale, const std::string& week);
 
 }  // namespace partners
