@@ -205,6 +205,7 @@ private:
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void drop_empty_lines(const Side& side);
 
+    document::Entry look_up_seed(const Side& side, u16 line, Seed& seed, std::string& package);
     UnitPrice cost_of_load(u16 line, const Seed& seed, const Measure& measure) const;
     bool follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before);
     void place_package(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& chosen);
@@ -343,9 +344,6 @@ private:
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
-    void tell_its_charges(MMD* before, MMD* now);
-    void ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors);
-    void ask_about_rests();
     bool brings_seed() const;
     std::set<DMA> vendors_of(DMA contract) const;
     std::string in_place_on(u16 line) const;

@@ -222,25 +222,6 @@ void Process::leave_orders_of_bills()
     }
 }
 
-void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
-{
-    if (rests_.contains(lot)) return;
-    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, own_.address)) rests_[lot] = *rest;
-}
-
-// While this receiver was void, its bill may have been put right, and have found nothing that had come.
-void Process::ask_about_rests()
-{
-    if (!brings_seed() || lines(in)) return;
-    const std::vector<SeedMove> loads = typed_moves(out);
-    for (u16 line = 1; line <= loads.size(); ++line) {
-        const SeedMove& load = loads[line - 1u];
-        if (load.seed.lot && !codes_on(out, line).stays && void_load(line).empty())
-            ask_about_rest(load.seed.lot, stocked(load), vendors_of(contract_at(line)));
-    }
-    if (!rests_.empty()) follow_bills();
-}
-
 // Whose bill may be for what comes on it.
 std::set<DMA> Process::vendors_of(DMA contract) const
 {
@@ -266,7 +247,9 @@ bool Process::repeats_bill()
             seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract, day_on(line));
         const i64 quantity = stocked(load), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
-        if (left <= 0 && !is_void()) ask_about_rest(stock, quantity, vendors);
+        if (left <= 0 && !is_void() && !rests_.contains(stock))
+            if (const auto rest = seed::agreed_rest(dbcur, stock, quantity, vendors, own_.address))
+                rests_[stock] = *rest;
         if (left <= 0 || (is_more && is_anybodys)) continue;
         const std::string bills = seed::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
@@ -320,24 +303,7 @@ void Process::ask_about_draws(MMD* before, MMD* now)
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
     tell_its_bill(before, now);
-    tell_its_charges(before, now);
     tell_warnings_left(before, now);
-}
-
-// A load was another grower's, and is cleaned: those of its former contract would pay for that.
-void Process::tell_its_charges(MMD* before, MMD* now)
-{
-    if (!before || !now) return;
-    const std::set<DMA> lots = seed::links_in(before, pr::out_lot), still = seed::links_in(now, pr::contract);
-    for (const DMA address : seed::links_in(before, pr::contract))
-        for (const DMA at : still.contains(address) ? std::vector<DMA>() : seed::receivers_of(dbcur, address)) {
-            const Record other(at == own_.address ? nullptr : rcredf(dbcur, at, pr::file));
-            if (!other || !(fixget<u16>(other, pr::status) & pr::f_charges)) continue;
-            if (std::ranges::any_of(seed::links_in(other, pr::in_lot), [&](DMA lot) { return lots.contains(lot); }))
-                remark(*this, text_in(other, pr::number) + " charges the growers of " +
-                                  text_in(Record(rcred(dbcur, address)), po::number) +
-                                  " for cleaning this seed. Put its contract right, too.");
-        }
 }
 
 // For seed that comes by this receiver no more, or into another lot.
@@ -684,16 +650,14 @@ void Process::take_load(MMD* contract)
 // What the trucks bring was told by the wrong contract.
 void Process::exchange_loads(MMD* before, MMD* now)
 {
-    const DMA variety = rlget(before, po::variety, 1), lot = rlget(before, po::lot, 1);
     if (rllin(before, po::variety) != 1 || rllin(now, po::variety) != 1) return;
-    if (seed::is_same_variety(dbcur, variety, rlget(now, po::variety, 1))) return;
+    const Seed told{rlget(before, po::variety, 1), rlget(before, po::lot, 1)};
+    if (seed::is_same_variety(dbcur, told.variety, rlget(now, po::variety, 1))) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
-        if (was_typed(p_.p_IT, line) || seed.variety != variety || seed.lot != lot) continue;
-        set_link(p_.p_IT, line, "", 0);
-        rlput(nullptr, u16(p_.p_IT + 1), line, 0);
-        for (const u16 column : {at(out.cost), at(out.package), at(out.place)}) set_line(column, line, "");
-        for (const u16 account : {at(out.stock), at(out.offset)}) put_account(account, line, {}, "");
+        if (was_typed(p_.p_IT, line) || seed.variety != told.variety || seed.lot != told.lot) continue;
+        rlput(nullptr, p_.p_IT, line, 0);
+        set_line(at(out.cost), line, "");
         take_line(now, 1, line);
     }
 }

@@ -249,7 +249,6 @@ bool Process::objects(Fate fate)
         if (again.empty() ? comes_again(own_.record, "unvoid")
                           : !user_agrees((again + " was made of the same file - unvoid anyway").c_str()))
             return true;
-        ask_about_rests();
     }
     const Record now = billed_meanwhile_.empty() ? Record() : typed_process();
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : now ? now.get() : own_.record);

@@ -231,6 +231,21 @@ void Process::tell_other_variety(const Seed& made) const
             (text_in(comes_out, rec::variety::name) + " comes out of " + text_in(went_in, rec::variety::name)).c_str());
 }
 
+// Lots in the package of the product come first; one that is added to what comes out is made of what goes in.
+Entry Process::look_up_seed(const Side& side, u16 line, Seed& seed, std::string& package)
+{
+    if (!pws->Seedfind) ini_seedfind();
+    if (&side == &in && is_on(Plant::compose)) {
+        const Record product(rcredf(dbcur, rlget(nullptr, p_.p_IT, 1), rec::variety::file));
+        cpn(product ? fdget(product, rec::variety::package2, 1) : ctext(""),
+            reinterpret_cast<uchar*>(pws->Seedfind->package), sizeof pws->Seedfind->package - 1);
+    }
+    if (&side == &out) pws->Seedfind->made_of = seed_going_in();
+    const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), seed, package);
+    pws->Seedfind->made_of = {};
+    return entry;
+}
+
 void Process::enter_seed()
 {
     const Side& side = pws->G_prompt == p_.p_IT ? out : in;
@@ -243,15 +258,7 @@ void Process::enter_seed()
     const Seed before = seed_at(side, line);
     Seed now;
     std::string package;
-    if (&side == &in && is_on(Plant::compose) && pws->Seedfind) {  // lots in the package of the product come first
-        const Record product(rcredf(dbcur, rlget(nullptr, p_.p_IT, 1), rec::variety::file));
-        cpn(product ? fdget(product, rec::variety::package2, 1) : ctext(""),
-            reinterpret_cast<uchar*>(pws->Seedfind->package), sizeof pws->Seedfind->package - 1);
-    }
-    if (!pws->Seedfind) ini_seedfind();
-    if (&side == &out) pws->Seedfind->made_of = seed_going_in();  // a lot that is added there is made of it
-    const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
-    pws->Seedfind->made_of = {};
+    const Entry entry = look_up_seed(side, line, now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (entry == Entry::none) return leave_list(side);
     const bool was_by_deduction = is_by_deduction();

@@ -314,6 +314,39 @@ void PricedSeed::warn_of_lot(DMA lot) const
     if (lot && is_sale()) LotWarnings(whole_lot(m_.dbcur, lot));
 }
 
+// It is other seed than before. said: what it was to cost when it was sold in words.
+void PricedSeed::take_seed(u16 line, const Seed& before, const Seed& seed, UnitPrice said)
+{
+    if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
+    place_seed(line, seed);
+    take_agreed(line, seed);
+    if (!said) return;
+    put_price(line, said);
+    note_typed(columns_.p_UP, line);
+    show_amount(line);
+}
+
+// It leaves from the place at which the lot was chosen, and in those bags unless others are wanted.
+void PricedSeed::take_place(u16 line, const Seed& seed, const std::string& chosen)
+{
+    if (chosen.find(':') == chosen.npos || !on_screen(columns_.p_HP)) return;
+    const Measure usual = measure_at(line);
+    Packed from = parted(chosen);
+    if (was_typed(columns_.p_HP, line) || agreed_price(line, seed, usual))
+        from.package = parted(text_in(nullptr, columns_.p_HP, line)).package;
+    set_line(columns_.p_HP, line, (from.package + ":" + from.place).c_str());
+    if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
+}
+
+// Lots are named line by line; an empty line begins at the column that stands first.
+void PricedSeed::go_on_from_seed(u16 line, bool has_seed)
+{
+    if (!has_seed) return go_to(m_.pws, columns_.p_DS, line);
+    if (!is_counted(line)) return go_to(m_.pws, columns_.p_QO, line);
+    const bool is_next_named = seed_at(u16(line + 1)).variety;
+    go_to(m_.pws, is_next_named ? columns_.p_IN : std::min(columns_.p_IN, columns_.p_QO), u16(line + 1));
+}
+
 void PricedSeed::enter_seed()
 {
     PWS* const pws = m_.pws;
@@ -322,43 +355,27 @@ void PricedSeed::enter_seed()
     const Seed before = seed_at(line);
     const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, priced_for(line)) : std::nullopt;
     const bool was_seed = before.variety || was_proposed(columns_.p_UP, line);
-    const UnitPrice said = was_seed ? UnitPrice() : price_at(line);  // when it was sold in words
+    const UnitPrice said = was_seed ? UnitPrice() : price_at(line);
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
-    const bool goes_on = pws->G_action == EXIT_ENTER;  // also who has chosen from a list
-    if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety)) {
-        if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
-        place_seed(line, seed);
-        take_agreed(line, seed);
-        if (said) {
-            put_price(line, said);
-            note_typed(columns_.p_UP, line);
-            show_amount(line);
-        }
-    } else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
-        follow_lot(line, before, seed, usual_before);
-    if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
-        const Measure usual = measure_at(line);
-        Packed from = parted(package);  // it leaves from that place, and in those bags unless others are wanted
-        if (was_typed(columns_.p_HP, line) || agreed_price(line, seed, usual))
-            from.package = parted(text_in(nullptr, columns_.p_HP, line)).package;
-        set_line(columns_.p_HP, line, (from.package + ":" + from.place).c_str());
-        if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
+    const bool goes_on = pws->G_action == EXIT_ENTER, has_seed = entry == Entry::chosen;  // also from a list
+    if (has_seed) {
+        if (!is_same_variety(m_.dbcur, seed.variety, before.variety))
+            take_seed(line, before, seed, said);
+        else if (seed.lot != before.lot || seed.variety != before.variety)
+            follow_lot(line, before, seed, usual_before);
+        take_place(line, seed, package);
+        show_cost_of(line);
+        if (seed.lot != before.lot) warn_of_lot(seed.lot);
+    } else {
+        if (before.variety) note_proposed(columns_.p_UP, line);  // it was for that seed
+        give_defaults(line);
     }
-    if (entry == Entry::chosen) show_cost_of(line);                                  // of that lot
-    if (entry == Entry::none && before.variety) note_proposed(columns_.p_UP, line);  // it was for that seed
-    if (entry == Entry::none) give_defaults(line);
-    if (entry == Entry::chosen && seed.lot != before.lot) warn_of_lot(seed.lot);
     show_total();
-    if (!goes_on) return;
-    if (entry == Entry::none) return go_to(pws, columns_.p_DS, line);
-    if (!is_counted(line)) return go_to(pws, columns_.p_QO, line);
-    // Lots are named line by line; an empty line begins at the column that stands first.
-    const bool has_seed = seed_at(u16(line + 1)).variety;
-    go_to(pws, has_seed ? columns_.p_IN : std::min(columns_.p_IN, columns_.p_QO), u16(line + 1));
+    if (goes_on) go_on_from_seed(line, has_seed);
 }
 
 }  // namespace seed

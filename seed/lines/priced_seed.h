@@ -57,6 +57,9 @@ private:
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity, const Measure& in) const;
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
+    void take_seed(u16 line, const Seed& before, const Seed& seed, UnitPrice said);
+    void take_place(u16 line, const Seed& seed, const std::string& chosen);
+    void go_on_from_seed(u16 line, bool has_seed);
     void show_cost_of(u16 line);
     void take_agreed(u16 line, const Seed& seed);
     GL income_of(const Seed& seed) const;
