@@ -32,7 +32,7 @@ bool SeedBill::refuses()
         &SeedBill::has_others_order,
         &SeedBill::leaves_payer,
         &SeedBill::lacks_total_account,
-        &SeedBill::is_cash_by_mistake,
+        &SeedBill::is_paid_by_mistake,
         &SeedBill::refuses_orders_drawn_on,
         &SeedBill::is_billed_twice,
         &SeedBill::ask_about_credits,
@@ -101,13 +101,14 @@ bool SeedBill::leaves_payer()
 bool SeedBill::lacks_total_account()
 {
     show_total();
-    if (lacks_account(*this, p_.p_FA, p_.p_FC) || trade::refuses_mark_of_paid(*this, is_paid_at_once())) return true;
-    return !rlget(nullptr, p_.p_TN, 0) && refuse(*this, p_.p_TN, account_error);
+    return lacks_account(*this, p_.p_FA, p_.p_FC) ||
+           (!rlget(nullptr, p_.p_TN, 0) && refuse(*this, p_.p_TN, account_error));
 }
 
-bool SeedBill::is_cash_by_mistake()
+bool SeedBill::is_paid_by_mistake()
 {
-    return is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway");
+    return trade::refuses_mark_of_paid(*this, is_paid_at_once()) ||
+           (is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway"));
 }
 
 // Two who bill the same order would pay for its seed twice.

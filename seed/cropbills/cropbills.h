@@ -228,7 +228,7 @@ private:
     bool has_others_order();
     bool leaves_payer();
     bool lacks_total_account();
-    bool is_cash_by_mistake();
+    bool is_paid_by_mistake();
     bool refuses_orders_drawn_on();
     bool is_billed_twice();
     bool ask_about_credits();

@@ -1,20 +1,10 @@
-// What a bill does when it is filed: orders are received, seed goes into its lots, and what it costs runs on into what was
-// made of it since.
+// What a bill does when it is filed: orders are received, and seed goes into its lots.
 #include "cropbills.h"
-#include <ranges>
-#include "../../document/doubled_line.h"
-#include "../../document/proposals.h"
-#include "../../document/unit_prices.h"
 #include "../../trade/billed.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
-#include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
-#include "rec/doc.h"
-#include "rec/lot.h"
-#include "rec/name.h"
 #include "rec/seed_po.h"
-#include "rec/variety.h"
 
 namespace cropbills
 {

@@ -1,7 +1,6 @@
 // Lines of seed that is bought: how much came, what it costs beside the standard, its taxes and accounts.
 #include "cropbills.h"
 #include <cmath>
-#include <numeric>
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"

@@ -132,8 +132,8 @@ bool SeedBill::is_surely_for(u16 line, std::span<const seed::Load> loads) const
     i64 came = 0;
     for (const seed::Load& load : loads) came += load.quantity;
     const i64 billed = in_stock(line);
-    if (billed > came || loads.size() == 1)
-        if (seed::is_same(billed, came) || billed > came) return seed::is_same(billed, came);
+    if (billed > came) return seed::is_same(billed, came);
+    if (loads.size() == 1 && seed::is_same(billed, came)) return true;
     i64 open = 0;
     for (const u16 from : open_lines_for(order, line))
         open += counted_at_least(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
