@@ -81,7 +81,7 @@ seed::Came SeedBill::carried_as_filed(MMD* filed, const std::vector<SeedMove>& b
     const u16 own = line_before(line);
     if (!own || own > before.size() || is_blank(fdget(filed, pi::loads, own))) return {};
     const SeedMove& was = before[own - 1u];
-    seed::Came loads = seed::came_of(filed, own);
+    seed::Came loads = seed::loads_paid(filed, own);
     if (is_alike(was))
         return was.quantity == now.quantity ? loads : loads_for(was, now, loads, seed::came_to(dbcur, now.seed));
     std::set<std::string> names;

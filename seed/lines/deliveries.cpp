@@ -80,7 +80,7 @@ BilledLines billed_on(u16 dbcur, MMD* bill)
                .receivers = receivers_on(dbcur, text_in(bill, pi::receivers, line)),
                .quantity = stocked(move),
                .for_others = s8btd(fdget(bill, pi::for_others, line))};
-        for (const auto& [load, quantity] : came_of(bill, line)) {
+        for (const auto& [load, quantity] : loads_paid(bill, line)) {
             its.loads[load].quantity = quantity;
             its.names.insert(load);
         }

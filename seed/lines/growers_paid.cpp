@@ -320,7 +320,7 @@ std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>
         for (u16 line = 1; line <= rllin(bill, pi::lot); ++line) {
             const bool is_freight = (flags_on(bill, line) & (f_not_here | f_received)) == f_not_here;
             if (rlget(bill, pi::lot, line) == lot && is_freight &&  // whose bill was first has named no load
-                (nothing_is_left || std::ranges::any_of(came_of(bill, line), leaves)))
+                (nothing_is_left || std::ranges::any_of(loads_paid(bill, line), leaves)))
                 numbers.insert(text_in(bill, pi::number));
         }
     }

@@ -138,7 +138,7 @@ void LaterCosts::add(Turns& turns, const SeedMove& move, MMD* document, Both<boo
                 if (counts[state]) money.worth[state] = spread_like(cents, heap.worth);
             stocks_.at(address).money.push_back(money);
         }
-        if (came_of(document, move.of.line).empty()) put({own, true, {own}, address}, heap);
+        if (loads_paid(document, move.of.line).empty()) put({own, true, {own}, address}, heap);
     } else if (const When when = is_process(document) ? load_on(document, is_made ? move.of.line : u16(0)) : When{own};
                heap.quantity < 0) {
         const DMA process = is_process(document) ? own : 0;

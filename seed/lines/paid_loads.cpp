@@ -74,7 +74,7 @@ static Came came_in(const std::string& text, bool costs)
     return came;
 }
 
-Came came_of(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::loads, line), false); }
+Came loads_paid(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::loads, line), false); }
 Came taken_back(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::loads, line), true); }
 
 // Each load costs its part of the bill in the end. What it had cost when it came, the bill has taken back.
@@ -82,7 +82,7 @@ Came ran_by_load(MMD* bill, u16 line, i64 cents)
 {
     const Came taken = taken_back(bill, line);
     for (const auto& [load, its] : taken) cents += its;
-    Came parts = by_load(came_of(bill, line), cents);
+    Came parts = by_load(loads_paid(bill, line), cents);
     for (const auto& [load, its] : taken) parts[load] -= its;
     return parts;
 }

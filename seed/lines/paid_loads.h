@@ -32,7 +32,7 @@ Came by_load(const Came& came, i64 cents);           // shared out, to the last 
 // As bills, freight and growers' statements remember for which loads they are: how much of each, and for seed that was
 // received, what that had cost when it came.
 std::string came_text(const Came& came, const Came& costs = {});
-Came came_of(MMD* bill, u16 line);
+Came loads_paid(MMD* bill, u16 line);
 Came taken_back(MMD* bill, u16 line);
 Came ran_by_load(MMD* bill, u16 line, i64 cents);  // of what that line brought
 
