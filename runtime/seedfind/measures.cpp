@@ -26,6 +26,7 @@ static Ratio live_part(DMA lot, MMD* record, const Measure& from, const Measure&
 
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
 {
+    if (from.unit == 'L' && to.unit == 'L' && from.counts_live == to.counts_live) return quantity;  // whatever it is
     const Ratio ratio = pieces(in_stock(get_thread_dbcur(), seed), from, to) * live_part(seed.lot, nullptr, from, to);
     return ratio ? times(quantity, ratio) : std::nullopt;
 }

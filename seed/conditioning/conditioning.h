@@ -45,7 +45,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     GL breeding, coating, in_dirt, relocating, reserve;
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
-    u16 receivers_have_costs, docks_moisture;
+    u16 receivers_have_costs, docks_moisture, has_standard_costs;
     i64 was_clean;            // before a load was taken for safflower
     i64 weighed[2];           // pounds that went in and came out when their charge was last reckoned
     uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
@@ -441,7 +441,7 @@ private:
     Moves moves_on(MMD* process) const;
     bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
-    void say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used) const;
+    std::string place_of_all(const std::vector<SeedMove>& used) const;
     seed::When when(u16 line, u16 day) const;
     std::string load_at(u16 line) const;
     std::string void_load(u16 line) const;  // in place of which it comes now

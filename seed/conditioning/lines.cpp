@@ -68,7 +68,8 @@ Seed Process::unpaid_seed_of(const Seed& seed, std::set<DMA>& seen) const
 std::optional<UnitPrice> Process::standard_cost(const Seed& seed, const Measure& wanted) const
 {
     double standard = 0;
-    if (!lot_of(dbcur, seed) || !GetStandardCost(seed.variety, seed.lot, &standard) || unpaid_seed_of(seed).lot)
+    if (!own_.has_standard_costs || !lot_of(dbcur, seed) || !GetStandardCost(seed.variety, seed.lot, &standard) ||
+        unpaid_seed_of(seed).lot)
         return {};
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
     return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());

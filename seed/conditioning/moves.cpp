@@ -29,19 +29,26 @@ static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
     for (size_t i = 0; i < used.done.worth.size(); ++i) shares[element.value_or(i)] -= double(used.done.worth[i]);
 }
 
-// Until somebody says where it goes, it is where it went in: where its own lot did, else where all of the seed did.
-void Process::say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used) const
+static std::string place_left(const SeedMove& used) { return seed::parted(used.done.place).place; }
+
+// "HERE" says no more than that it stays.
+std::string Process::place_of_all(const std::vector<SeedMove>& used) const
 {
-    for (u16 from = 1; from <= used.size(); ++from) {
-        const SeedMove& one = used[from - 1u];
-        const std::string place = seed::parted(one.done.place).place;
-        if (one.seed.lot && one.seed.lot == move.seed.lot) {
-            if (!move.is_back || from == line) move.left = place;
-            move.is_back = true;
-        } else if (one.seed.lot && !move.is_back && !is_supply(one.seed)) {
-            move.left = move.left.empty() || move.left == place ? place : "HERE";
-        }
-    }
+    std::string all;
+    for (const SeedMove& one : used)
+        if (const std::string place = place_left(one); one.seed.lot && place != all && !is_supply(one.seed))
+            all = all.empty() ? place : "HERE";
+    return all;
+}
+
+// Until somebody says where it goes, it is where it went in: where its own lot did, else where all of the seed did.
+static void say_where_it_was(SeedMove& move, u16 line, const std::vector<SeedMove>& used, const std::string& all)
+{
+    const auto is_of_it = [&](const SeedMove& one) { return one.seed.lot && one.seed.lot == move.seed.lot; };
+    auto own = std::ranges::find_if(used, is_of_it);
+    move.is_back = own != used.end();
+    if (line <= used.size() && is_of_it(used[line - 1u])) own = used.begin() + line - 1;
+    move.left = move.is_back ? place_left(*own) : all;
 }
 
 std::vector<SeedMove> Process::typed_moves(const Side& side) const
@@ -167,12 +174,13 @@ bool Process::move_seed(const Operation& done)
                              std::ranges::equal(before.used, now.used, {}, worth_done, worth_done);
     seedcost all{};
     for (const SeedMove& move : now.used) add_shares(dbcur, move, all);
+    const std::string place_of_used = place_of_all(now.used);
     for (u16 line = 1; line <= now.made.size(); ++line) {
         SeedMove& move = now.made[line - 1u];
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
         begin(move, its, has_worth ? value_on(out, line) : i64(0));
-        if (!its.relocates) say_where_it_was(move, line, now.used);
+        if (!its.relocates) say_where_it_was(move, line, now.used, place_of_used);
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;

@@ -228,6 +228,7 @@ void ini()
     b.sees_hidden = holds(kind->right, RIGHT_FULL);
     b.lets_quantity_open = is_yes(setting("PROCESSNOTOQTY"));
     b.receivers_have_costs = is_yes(setting("RECEIVERHASCOSTS"));
+    b.has_standard_costs = is_yes(setting("STANDARD COST"));
     const std::string docks = setting("DOCKEXCESSMOISTURE");
     b.docks_moisture = !docks.starts_with('N') && !docks.starts_with('n');
     b.places[0] = 0;

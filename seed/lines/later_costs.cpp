@@ -48,9 +48,9 @@ static std::vector<SeedMove> moves_of(MMD* document)
 // others have taken before it came. What goes back to its vendor leaves at what its lot costs, whatever he pays for it.
 static bool changes_past(u16 dbcur, const SeedMove& move)
 {
-    const Record stock(rcred(dbcur, stock_of(dbcur, move.seed)));
-    if (!stock || move.stays || (move.quantity < 0 && move.of.slots == &seed_bought)) return true;
-    return move.quantity > 0 && fixget<i64>(stock, move.seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0;
+    if (move.stays || (move.quantity < 0 && move.of.slots == &seed_bought)) return true;
+    const Record stock(move.quantity > 0 ? rcred(dbcur, stock_of(dbcur, move.seed)) : nullptr);
+    return stock && fixget<i64>(stock, move.seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0;
 }
 
 LaterCosts::LaterCosts(u16 dbcur, MMD* document, MMD* before, std::span<const SeedMove> now, bool comes_back)
@@ -70,12 +70,13 @@ LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
     return known->second;
 }
 
-// What documents don't explain was there from the beginning.
+// What documents don't explain was there from the beginning. Lots that the document names are locked; others, which were made
+// of them, are from here on.
 void LaterCosts::read(DMA address, Stock& stock)
 {
     const bool has_lot = stock.seed.lot;
     Record record(is_written_ ? nullptr : rcred(dbcur_, address));
-    if (is_written_ && !hold_other(dbcur_, address, record)) is_held_elsewhere_ = true;  // nobody had named that
+    if (is_written_ && !hold_other(dbcur_, address, record)) is_held_elsewhere_ = true;
     stock.is_counted = record && !is_never_stocked(record) && (has_lot || !rllin(record, rec::variety::lots));
     if (!stock.is_counted) return;
     stock.worth = worth_of(dbcur_, record);
@@ -421,11 +422,12 @@ bool LaterCosts::move(const Lines& before, const Lines& now) const
     Lines more = now;
     for (const auto& [line, worth] : before) more[line] = more[line] - worth;
     SeedStep step(dbcur_);
-    return std::ranges::all_of(more, [&](const auto& line) {
-        SeedMove move{.seed = {line.first.variety, line.first.lot}, .stays = true};
-        move.done.worth = line.second;
-        return step.repeat(move);
-    }) && step.write();
+    for (const auto& [line, worth] : more) {
+        SeedMove move{.seed = {line.variety, line.lot}, .stays = true};
+        move.done.worth = worth;
+        if (!step.repeat(move)) return false;
+    }
+    return step.write();
 }
 
 // Who corrects something again corrects its document, too; corrected back, it has none.

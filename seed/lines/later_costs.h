@@ -92,15 +92,15 @@ private:
 
     const u16 dbcur_;
     const DMA document_;
-    MMD* const before_;  // null: it has moved nothing until now
-    bool is_written_ = false;  // by now
-    bool is_held_elsewhere_ = false;
+    MMD* const before_;               // null: it has moved nothing until now
+    bool is_written_ = false;         // by now
+    bool is_held_elsewhere_ = false;  // a lot that was made of it
     std::map<DMA, Stock> stocks_;
     Turns turns_;
-    Turn turn_;  // until which all have moved
-    std::vector<Turn> takers_{1};
-    std::map<DMA, Both<Output>> made_;
-    Lines passed_;
+    Turn turn_;                         // until which all have moved
+    std::vector<Turn> takers_{1};       // as the averages number them
+    std::map<DMA, Both<Output>> made_;  // by processes
+    Lines passed_;                      // from what went into a process to what came out
 };
 
 std::string later_documents(u16 dbcur, MMD* document);  // that it lists: " - J1003, J1004"

@@ -78,22 +78,23 @@ Worth Average::cost_of(const Heap& taken, i64 quantity) const
                                              : part_of(taken.worth, quantity, taken.quantity);
 }
 
-// But for rounding, a document has taken it at this cost: then it was just that. The last of it costs all that is left.
+// But for rounding, a document has taken it at this cost: then it was just that. The last of it costs all that is left. What
+// isn't there costs what the document said, until it comes.
 Worth Average::take(const Heap& taken, bool stays, size_t by)
 {
     keep_price();
-    const Worth usual = cost_of(taken.quantity);
-    const bool is_other = price_.quantity && !is_rounding(usual - taken.worth, taken.quantity),
-               is_last = taken.quantity == there_.quantity;
-    const Worth cost = !stays && (is_other || is_last) ? usual : taken.worth;
-    if (is_last) {
-        there_ = {};
-    } else if (taken.quantity <= there_.quantity) {
-        there_ = there_ - Heap{taken.quantity, cost};
-    } else {
-        const Heap own = there_.quantity ? std::exchange(there_, {}) : Heap();
-        missing_.emplace_back(by, Heap{taken.quantity, cost} - own);
+    if (taken.quantity > there_.quantity) {
+        const Heap there = there_.quantity ? std::exchange(there_, {}) : Heap();
+        Heap rest = taken - there;
+        if (!stays) rest.worth = part_of(taken.worth, rest.quantity, taken.quantity);
+        missing_.emplace_back(by, rest);
+        return there.worth + rest.worth;
     }
+    const Worth usual = cost_of(taken.quantity);
+    const bool is_last = taken.quantity == there_.quantity;
+    const bool is_as_said = stays || (!is_last && is_rounding(usual - taken.worth, taken.quantity));
+    const Worth cost = is_as_said ? taken.worth : usual;
+    there_ = is_last ? Heap() : there_ - Heap{taken.quantity, cost};
     return cost;
 }
 

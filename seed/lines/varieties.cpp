@@ -142,7 +142,9 @@ bool is_same_seed(u16 dbcur, DMA lot, DMA other)
 
 Record stocked_variety(u16 dbcur, DMA variety)
 {
-    return Record(rcredf(dbcur, master_of(dbcur, variety), rec::variety::file));
+    Record named(rcredf(dbcur, variety, rec::variety::file));
+    const DMA master = named ? rlget(named, rec::variety::master, 1) : 0;
+    return master ? Record(rcredf(dbcur, master, rec::variety::file)) : std::move(named);
 }
 
 bool is_same_variety(u16 dbcur, DMA one, DMA other)
