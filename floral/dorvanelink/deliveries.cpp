@@ -173,8 +173,8 @@ private:
         all.push_back(joined);
     }
 
-    // A trucker's bill names those of the nursery. Where one of them was typed anew since, or is still to come, it is for the
-    // next one that has no trucker's.
+    // A trucker's bill names those of the nursery, also of others. Where one of them was made void and typed anew since, or
+    // came only after his, it is for the next one that no trucker has billed.
     void add_truckers(DMA order)
     {
         std::vector<Billed*> billed;
@@ -186,15 +186,12 @@ private:
             const Record truckers(rcred(dbcur_, at));
             for (const std::string& number : trade::bills_named(document::text_in(truckers, item_pi::truckers))) {
                 const DMA named = find_text(dbcur_, gbl->piix1[dbcur_], number.c_str());
-                auto found = std::ranges::find_if(billed, [=](const Billed* one) {
-                    return std::ranges::find(one->bills, named) != one->bills.end();
-                });
-                const Record bill(rcred(dbcur_, found == billed.end() ? named : 0));
+                const Record bill(rcred(dbcur_, named));
                 if (rlget(bill ? bill : truckers, item_pi::order, 1) != order) continue;
-                if (found == billed.end())
-                    found = std::ranges::find_if(
-                        billed, [=](const Billed* one) { return one->truckers.empty() && one->bills.back() > at; });
-                if (found == billed.end() && !billed.empty()) --found;
+                const auto is_named = [=](const Billed* one) { return std::ranges::count(one->bills, named) > 0; };
+                const auto is_next = [=](const Billed* one) { return one->truckers.empty() && one->bills.back() > at; };
+                auto found = std::ranges::find_if(billed, is_named);
+                if (found == billed.end()) found = std::ranges::find_if(billed, is_next);
                 if (found != billed.end()) (*found)->truckers.push_back(at);
             }
         }

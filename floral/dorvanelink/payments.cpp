@@ -65,16 +65,16 @@ public:
 private:
     std::string account(u16 line) const;
     i64 rate_for(DMA customer) const;
-    i64 others_on(const Paid& in) const;
-    i64 others_due();
+    i64 unassigned_on(const Paid& in) const;
+    i64 unassigned_due();
     bool read_receipt();
     void settle_all(const std::set<DMA>& paid);
     Due with_rate(Due due, const Settled& of) const;
     void take(const Settled& one);
-    void add_older(DMA nursery);
+    void add_debts_of(DMA nursery);
     std::set<DMA> open_credits(DMA nursery) const;
     bool is_agreed() const;
-    i64 leave_to_us(CheckLine& of, i64 amount);
+    i64 bear_ourselves(CheckLine& of, i64 amount);
     void pay_nursery(DMA nursery);
     void pay_commission();
     void pay_others(DMA to, char step, const std::string& heading, u16 company_line = 0, i64 more = 0);
@@ -90,7 +90,7 @@ private:
     std::string notes_;
     std::vector<Due> due_;
     DMA customer_ = 0;
-    i64 left_ = 0, others_ = 0;  // what of it is for no order and no invoice
+    i64 left_ = 0, unassigned_ = 0;  // unassigned: what of the receipt is for no order and no invoice
 };
 
 std::string Payments::account(u16 line) const
@@ -110,7 +110,7 @@ i64 Payments::rate_for(DMA customer) const
 // ---- What is due
 
 // For no order and no invoice. What is on his account is his until he has bought something for it.
-i64 Payments::others_on(const Paid& in) const
+i64 Payments::unassigned_on(const Paid& in) const
 {
     i64 sum = 0;
     for (u16 line = 1; in && line <= in.lines(); ++line) {
@@ -136,7 +136,7 @@ bool Payments::read_receipt()
         const DMA credited = invoice.is_memo() ? rlget(invoice.record, invoice.memos(), 1) : 0;
         if (!has_bounced) paid.insert(credited ? credited : invoice.address());
     }
-    others_ = others_on(in);
+    unassigned_ = unassigned_on(in);
     settle_all(paid);
     return true;
 }
@@ -172,22 +172,22 @@ void Payments::settle_all(const std::set<DMA>& paid)
         } else
             take(all);
     }
-    if (due_.empty() && others_ <= 0)
+    if (due_.empty() && unassigned_ <= 0)
         for (const Settled& one : std::exchange(waiting, {})) take(one);
     for (const Settled& one : waiting)
         notes_ += "\r" + capital(one.words) + " is paid in part: its nurseries get theirs with the rest.";
-    left_ += others_;
+    left_ += unassigned_;
     std::set<DMA> nurseries;
     for (const Due& one : due_)
         if (one.step == 'N') nurseries.insert(one.to);
-    for (const DMA nursery : nurseries) add_older(nursery);
+    for (const DMA nursery : nurseries) add_debts_of(nursery);
     if (left_ > -few_cents) return;
     const std::string sum = trimmed(document::listed_amount(-left_, "###,###^##"));
     errors_.push_back("ERROR: The total of cash disbursement checks differs\rfrom the cash receipt amount by $" + sum);
 }
 
-// A nursery that gets a check settles with it what it still had to give back, and credits for bills that were paid before.
-void Payments::add_older(DMA nursery)
+// A nursery that gets a check settles with it what it still has to give back, and its credits for bills that are paid.
+void Payments::add_debts_of(DMA nursery)
 {
     std::set<DMA> invoices = open_credits(nursery);
     for (const std::string& number : remembered(dbcur, "OWED", key_of(nursery, 'N')))
@@ -283,8 +283,8 @@ std::vector<CheckLine> Payments::lines_for(DMA to, char step) const
     return lines;
 }
 
-// No check is below zero for the way of flowers that all came back: nobody was paid for them.
-i64 Payments::leave_to_us(CheckLine& of, i64 amount)
+// Flowers that all came back have cost their freight nevertheless: that is ours, where the nursery's check would be below zero.
+i64 Payments::bear_ourselves(CheckLine& of, i64 amount)
 {
     of.credit -= amount;
     for (Due& one : due_)
@@ -324,7 +324,7 @@ void Payments::pay_nursery(DMA nursery)
     }
     for (auto& [rate, sum] : commissions) left -= sum = document::share(sum, rate, whole_rate);
     if (std::ranges::all_of(lines, [](const CheckLine& line) { return line.is_bill() && line.amount > 0; }))
-        for (CheckLine& line : lines) left += leave_to_us(line, std::clamp<i64>(-left, 0, line.credit));
+        for (CheckLine& line : lines) left += bear_ourselves(line, std::clamp<i64>(-left, 0, line.credit));
     if (left < 0) {
         for (const CheckLine& line : lines) remember(dbcur, "OWED", key_of(nursery, 'N'), line.invoice);
         notes_ +=
@@ -379,12 +379,12 @@ void Payments::pay_others(DMA to, char step, const std::string& heading, u16 com
 }
 
 // Once, also when its receipt is void and typed anew.
-i64 Payments::others_due()
+i64 Payments::unassigned_due()
 {
-    if (others_) remember(dbcur, of_customer(), "R", receipt_);
+    if (unassigned_) remember(dbcur, of_customer(), "R", receipt_);
     i64 sum = -had(dbcur, remembered(dbcur, of_customer(), "E"), extra);
     for (const std::string& number : remembered(dbcur, of_customer(), "R"))
-        sum += others_on(receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], number.c_str())));
+        sum += unassigned_on(receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], number.c_str())));
     return sum;
 }
 
@@ -399,7 +399,7 @@ void Payments::work()
     for (const auto& [to, step] : payees)
         if (step == 'N') pay_nursery(to);
     pay_commission();
-    pay_others(own_name(dbcur), 'E', extra, 0, others_due());
+    pay_others(own_name(dbcur), 'E', extra, 0, unassigned_due());
     for (const auto& [to, step] : payees)
         if (step == 'B') pay_others(to, step, "Broker Commission", company::l_expense);
     for (const auto& [to, step] : payees)

@@ -43,13 +43,15 @@ bool is_some_of(u16 dbcur, DMA ordered, DMA item)
 
 struct Grower {
     DMA name;
-    i64 cost = 0, freight = 0, others = 0, never_agreed = 0;  // of what it has sent; others: what they get of that
-    i64 billed = 0, off = 0;                                  // and the discounts on its checks
-    i64 gave_back = 0;                                        // itself, off the checks for its bills
-    i64 came_back = 0, taken = 0, refunded = 0;               // by customers: all, by receipt and by check
-    i64 discount_back = 0, percent = 0;                       // that they have had on it
+    i64 cost = 0, above_agreed = 0;              // of what it has sent; above_agreed: by how much
+    i64 freight = 0, for_others = 0;             // of that for truckers; for_others: with the brokers'
+    i64 billed = 0, taken_off = 0;               // taken_off: as discounts, on the checks that it has had
+    i64 gave_back = 0;                           // itself, off the checks for its bills
+    i64 came_back = 0, taken = 0, refunded = 0;  // by customers: all, by receipt and by check
+    i64 discount_back = 0, percent = 0;          // that they have had on it
     bool has_bill = false, has_truckers_bill = false, is_held = false, has_billed_all = false;
     std::vector<CheckLine> bills{}, credits{};  // credits: of bills that are paid
+    // What customers brought back, as far as the nursery has given it back itself.
     i64 covered() const { return std::min(came_back, gave_back); }
 };
 
@@ -140,8 +142,8 @@ void Settling::read_lines()
                   way = cents_of(sent, order_, item_so::agreed_freight, line);
         own.cost += cost;
         own.freight += way;
-        own.others += way + cents_of(sent, order_, item_so::agreed_broker, line);
-        if (agreed) own.never_agreed += cost - agreed;
+        own.for_others += way + cents_of(sent, order_, item_so::agreed_broker, line);
+        if (agreed) own.above_agreed += cost - agreed;
     }
 }
 
@@ -181,7 +183,7 @@ void Settling::read_bills(const Billed& by)
             if (!memo || memo.is_void() || memo.name() != known->name) continue;
             const i64 left = memo.paid() - memo.total();
             known->gave_back -= memo.paid();
-            known->off += taken_off(memo);
+            known->taken_off += taken_off(memo);
             if (open)
                 line.given_back += left;
             else if (left)
@@ -189,7 +191,7 @@ void Settling::read_bills(const Billed& by)
         }
         known->gave_back += line.given_back;
         known->billed += total;
-        known->off += taken_off(bill);
+        known->taken_off += taken_off(bill);
         if (known->has_bill && known->billed != known->cost)
             error("Two purchase invoices for PO " + text_in(order, item_po::number) +
                   "\rPI: " + known->bills.back().bill + "\rPI: " + number);
@@ -355,8 +357,8 @@ i64 Settling::pay_others()
     i64 freight = 0, brokers = 0, all = 0;
     for (const Grower& one : growers_) {
         freight += one.has_truckers_bill ? 0 : one.freight;
-        brokers += one.others - one.freight;
-        all += one.others;
+        brokers += one.for_others - one.freight;
+        all += one.for_others;
     }
     const std::string carrier = text_in(order_, item_so::ship_via);
     if (!carrier.empty() && !srhsn(carrier.c_str(), "OWN TRUCK")) {
@@ -369,16 +371,18 @@ i64 Settling::pay_others()
     return all;
 }
 
-// A nursery's bills, less what others get of the sale, and less its part of a customer's discount.
+// A nursery's bills, less what others get of the sale, what its cost is above the agreed price, and its part of a customer's
+// discount. Of what it has not billed yet, all that comes off its next bill.
 void Settling::pay_bills(Grower& one, i64 discount)
 {
-    const i64 lower = one.has_billed_all ? std::max<i64>(one.cost - one.billed, 0) : 0,  // it bills what was agreed
-        to_come = one.has_billed_all ? 0 : one.cost - one.billed;
-    const i64 never_agreed = one.never_agreed > 0 ? std::max<i64>(one.never_agreed - lower, 0) : one.never_agreed;
+    const i64 unbilled = one.cost - one.billed, to_come = one.has_billed_all ? 0 : unbilled;
+    i64 above_agreed = one.above_agreed;
+    if (one.has_billed_all)
+        above_agreed -= std::clamp<i64>(unbilled, 0, std::max<i64>(above_agreed, 0));  // it has billed less
     if (one.covered() > 0) discount -= share(one.discount_back, one.covered(), one.came_back);
-    const i64 all_off = one.others + never_agreed + discount, off_to_come = share(all_off, to_come, one.cost);
-    i64 off = all_off - off_to_come - one.off;
-    own_.left -= one.billed + to_come - one.gave_back - one.off - off_to_come;
+    const i64 all_off = one.for_others + above_agreed + discount, off_to_come = share(all_off, to_come, one.cost);
+    i64 off = all_off - off_to_come - one.taken_off;
+    own_.left -= one.billed + to_come - one.gave_back - one.taken_off - off_to_come;
     for (CheckLine& line : one.bills) {
         if (!line.amount) continue;
         line.credit = line.amount > 0 ? std::clamp<i64>(off, 0, line.amount) : std::clamp<i64>(off, line.amount, 0);
@@ -428,7 +432,7 @@ Settled Settling::settle()
     for (Grower& one : growers_) {
         if (!one.name) continue;
         if (one.cost) check_bills(one);
-        if (others) one.others += share(kept_by_others_, one.others, others);
+        if (others) one.for_others += share(kept_by_others_, one.for_others, others);
         const i64 discount =
             share(flowers_discount_, done + one.cost, flowers) - share(flowers_discount_, done, flowers);
         done += one.cost;
