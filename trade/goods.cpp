@@ -634,7 +634,7 @@ void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots,
     const auto line_in_entry = [&](u16 line) { return sbtos(fdget(document, slots.line, line)); };
     post_cost_of_sales(map, get_thread_dbcur(), lines, [&](u16 line) {
         const i16 number = line_in_entry(line);
-        return number > 0 ? with_centres(map.line(u16(number)).account, centres) : centres;
+        return number > 0 ? map.line(u16(number)).account : centres;
     });
 }
 
