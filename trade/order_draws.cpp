@@ -140,7 +140,7 @@ public:
                     if ((one.goods.quantity < 0) == comes_back) step(one);
             };
             each([this](Sought& one) { draw_open(one, How::as_ordered); });
-            each([this](Sought& one) { draw_open(one, How::in_place); });
+            each([this](Sought& one) { draw_open(one, How::otherwise); });
             each([this](Sought& one) { draw_beyond(one); });
         }
         follow_certificates();
@@ -213,18 +213,19 @@ private:
 
     enum class How {
         as_ordered,
-        in_place  // in other words at the same price; or a part that was short when its kit went
+        otherwise  // goods that the invoice calls otherwise, and a part that was short when its kit went
     };
     // As much as is open, or of what comes back as much as has come, on one line after the other.
     void draw_open(Sought& sought, How how)
     {
-        if (how == How::in_place && !sought.rest) return;
+        if (how == How::otherwise && !sought.rest) return;
         for (const u16 line : fitting(sought, how)) {
             // A kit may have the same part twice: each is one line of it.
             if (sought.kit && !sought.from.empty() && sought.from.size() >= sought.kit->from.size()) return;
             const i64 there = sought.rest < 0 ? -std::max(came(line), std::max<i64>(-open(line), 0)) : open(line),
                       drawn = std::clamp(there, std::min<i64>(sought.rest, 0), std::max<i64>(sought.rest, 0));
-            if (!drawn && (sought.rest || !there)) continue;
+            const bool takes_none = !sought.rest && there;  // where 0 is invoiced, it is of this line, too
+            if (!drawn && !takes_none) continue;
             if (how == How::as_ordered) had_.insert(line);
             draw_on(line, sought, drawn);
             if (!sought.rest) return;
@@ -235,7 +236,7 @@ private:
     void draw_beyond(Sought& sought)
     {
         if (sought.rest <= 0) return;
-        const std::vector<u16> others = sought.from.empty() ? fitting(sought, How::in_place) : std::vector<u16>();
+        const std::vector<u16> others = sought.from.empty() ? fitting(sought, How::otherwise) : std::vector<u16>();
         if (!sought.from.empty() || !others.empty())
             draw_on(others.empty() ? *sought.from.rbegin() : others.front(), sought, sought.rest);
     }
@@ -295,10 +296,10 @@ private:
     // behind the line before is meant.
     std::vector<u16> fitting(const Sought& sought, How how) const
     {
-        std::vector<std::tuple<int, bool, u16>> ranked;
+        std::vector<std::tuple<Unlikeness, bool, u16>> ranked;
         for (u16 line = 1, last = lines(); line <= last; ++line)
             if (goes_with(sought, line, how) &&
-                (is_as_ordered(sought, line) || (how == How::in_place && stands_for(sought, line))))
+                (is_as_ordered(sought, line) || (how == How::otherwise && is_called_otherwise(sought, line))))
                 ranked.emplace_back(unlikeness(sought, line), line < next_, line);
         std::ranges::sort(ranked);
         std::vector<u16> all;
@@ -311,7 +312,7 @@ private:
     {
         const u16 kit = kit_of(record_, kind_, line);
         if (sought.kit) return kit && sought.kit->from.contains(kit);
-        return !kit || (how == How::in_place && !open(kit));
+        return !kit || (how == How::otherwise && !open(kit));
     }
 
     // Its item or one of the same kind, of the parts that are said; else the same words.
@@ -332,13 +333,12 @@ private:
         return drawn_by(record_, kind_.drawn, line).contains(invoice_);
     }
 
-    // It is called otherwise by now. The words go on, or the price tells; but more of an item than was ordered is none of
-    // the work beside it.
-    bool stands_for(const Sought& sought, u16 line) const
+    // "Planting" has become "Planting, two days", or another text or an item at the same price. But more of an item than was
+    // ordered is none of the work beside it.
+    bool is_called_otherwise(const Sought& sought, u16 line) const
     {
-        const DMA item = link(kind_.lists.item, line);
         const std::string words = text_in(record_, kind_.description, line);
-        const bool is_in_words = !item && orders_something(record_, kind_, line);
+        const bool is_in_words = !link(kind_.lists.item, line) && orders_something(record_, kind_, line);
         if (is_in_words && !sought.goods.item && !words.empty() && sought.words.starts_with(words)) return true;
         const UnitPrice price = sought.goods.price;
         if (price <= 0 || had_.contains(line) || s8btd(fdget(record_, kind_.price, line)) != price) return false;
@@ -352,20 +352,17 @@ private:
         return false;
     }
 
-    // What tells lines of the same goods apart, the heaviest first.
-    int unlikeness(const Sought& sought, u16 line) const
+    // What tells lines of the same goods apart, the weightiest first.
+    using Unlikeness = std::array<int, 5>;
+    Unlikeness unlikeness(const Sought& sought, u16 line) const
     {
         const Goods& goods = sought.goods;
         const std::string words = text_in(record_, kind_.description, line);
-        int unlike = 0;
-        for (const int trait :
-             {int(link(kind_.jobs, line) != goods.job), int(link(kind_.lists.item, line) != goods.item),
-              sought.words == words             ? 0
-              : sought.words.starts_with(words) ? 1
-                                                : 2,
-              int(s8btd(fdget(record_, kind_.price, line)) != goods.price), int(parts_on(line) != parts_of(goods))})
-            unlike = 3 * unlike + trait;
-        return unlike;
+        return {link(kind_.jobs, line) != goods.job, link(kind_.lists.item, line) != goods.item,
+                sought.words == words             ? 0
+                : sought.words.starts_with(words) ? 1
+                                                  : 2,
+                s8btd(fdget(record_, kind_.price, line)) != goods.price, parts_on(line) != parts_of(goods)};
     }
     std::array<DMA, 3> parts_on(u16 line) const
     {
@@ -422,7 +419,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
     order.say_on(invoiced.record);
     order.date_invoice(day);
-    const bool was_given_up = order.is_given_up(), was_closed = order.is_closed(), was_complete = order.is_complete();
+    const bool was_closed = order.is_closed(), was_complete = order.is_complete(), was_given_up = order.is_given_up();
     order.count_invoice();
     if (order.is_standing()) {
         if (!draws_again) order.begin_delivery();
@@ -430,13 +427,13 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
     order.draw(invoiced.goods, invoiced.words, invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0);
-    const bool complete = order.is_complete();
-    if (complete) order.close(true);
-    if (was_complete && !complete && !order.is_used_up()) order.close(false);  // some has come back
-    const bool is_over = order.is_closed();                                    // also after the last of its invoices
-    order.mark_backordered(!complete && !was_given_up);
+    // Goods that come back open a complete order again. One that its clerk has closed, or that has had all its invoices, stays so.
+    const bool complete = order.is_complete(), has_rest = !complete && !was_given_up,
+               is_over = complete || (order.is_closed() && (!was_complete || order.is_used_up()));
+    order.close(is_over);
+    order.mark_backordered(has_rest);
     if (!order.write() || ((was_closed || is_over) && !order.list(!is_over))) return Drawn::refused;
-    return complete || was_given_up ? Drawn::wholly : Drawn::partly;
+    return has_rest ? Drawn::partly : Drawn::wholly;
 }
 
 static void give_back(Order& order, DMA invoice, bool draws_again)
@@ -444,10 +441,8 @@ static void give_back(Order& order, DMA invoice, bool draws_again)
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
-    const bool was_closed = order.is_closed(), was_complete = order.is_complete();
     if (!order.is_standing()) order.give_back(invoice);
-    // Only more than was ordered is gone, or what had come back has not.
-    const bool is_over = !order.is_standing() && order.is_complete() && (was_closed || !was_complete);
+    const bool is_over = !order.is_standing() && order.is_complete();  // only more than was ordered is gone
     order.close(is_over || stays_closed);
     if (is_over) order.mark_backordered(false);
 }

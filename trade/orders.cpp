@@ -275,10 +275,11 @@ void DrawnState::put(MMD* order, const OrderKind& kind) const
     bool has_goods = false;
     for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
         has_goods |= decimals_in(fdget(order, kind.ordered, line)) != 0;
-    const bool complete = is_complete(order, kind);
-    if (is_standing(order, kind) || !(complete ? has_goods : was_complete_)) return;
-    put_flag(order, rec::item_po::f_closed, complete);
-    if (complete) put_flag(order, kind.is_backordered, false);
+    const bool complete = is_complete(order, kind), is_over = complete && has_goods,
+               is_ordered_again = !complete && was_complete_;
+    if (is_standing(order, kind) || (!is_over && !is_ordered_again)) return;
+    put_flag(order, rec::item_po::f_closed, is_over);
+    if (is_over) put_flag(order, kind.is_backordered, false);
 }
 
 // ---- Lines on an invoice
