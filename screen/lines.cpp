@@ -77,13 +77,16 @@ void delete_line(PWS* pws)
         }
         return repaint(pws, columns);
     }
+    bool empty_row = true;
     for (u16 c : columns) {
         fddel(nullptr, c, line);
         fddel(nullptr, proposals_of(c), line);
         rldel(nullptr, c, line);
         rldel(nullptr, proposals_of(c), line);
+        empty_row = empty_row && !has_words(fdget(nullptr, c, line));
     }
     if (columns.size() > 1) repaint(pws, columns);
+    if (columns.size() > 1 && empty_row && line > 1) --pws->G_fldlin;
 }
 
 void split_line(PWS* pws)
