@@ -81,22 +81,22 @@ struct Sold {
     Record order;  // with what is on it
 };
 
-// A nursery's goods on an invoice, at their cost; none where it grows and ships nothing of them. Where something else was sold
-// in their place, all have their part in that.
+// A nursery's goods on an invoice, at their cost; none: the invoice is not for this nursery, which grows and ships nothing of
+// it. One with other goods instead of all that was ordered, ferns for peonies, is for every nursery.
 std::optional<i64> cost_on(u16 dbcur, DMA nursery, const Sold& sold)
 {
     MMD* const order = sold.order;
-    bool is_his = false, is_anybodys = false;
+    bool is_his = false, is_as_ordered = false;
     i64 cost = 0;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
         const i64 sent = trade::came_of(order, trade::sales_orders, line);
         if (!sent || !rlget(order, item_so::item, line)) continue;
-        is_anybodys = true;
+        is_as_ordered = true;
         const bool is_grown = trade::grower_of(dbcur, order, line) == nursery;
         is_his |= is_grown || rlget(order, item_so::ship_from, line) == nursery;
         if (is_grown) cost += cost_of(sent, order, line);
     }
-    const trade::Invoice invoice = trade::read_invoice(dbcur, is_anybodys ? 0 : sold.invoice);
+    const trade::Invoice invoice = trade::read_invoice(dbcur, is_as_ordered ? 0 : sold.invoice);
     for (u16 line = 1; invoice && line <= rllin(invoice.record, item_si::item); ++line)
         if (rlget(invoice.record, item_si::item, line)) return invoice.total();
     return is_his ? std::optional(cost) : std::nullopt;

@@ -70,16 +70,16 @@ bool NurseryBill::may_come()
     return false;
 }
 
-// A nursery's messages about a delivery take the place of those about the same one that it has not read yet, and of no others.
-// A delivery whose bill was made void, or deleted, comes again.
+// Each delivery has a line on the nursery's order, with the number of its bill. Messages about it replace those that the
+// nursery has not read yet, and none about others. One whose bill is void, or deleted, comes again.
 size_t NurseryBill::deliveries_before(const std::vector<std::string>& earlier) const
 {
     const Record order(rcred(dbcur_, purchase_order()));
-    const std::vector<std::string> standing = numbers_of(dbcur_, all_billed(dbcur_, purchase_order()).bills);
+    const std::vector<std::string> billed = numbers_of(dbcur_, all_billed(dbcur_, purchase_order()).bills);
     for (u16 line = fdlin(order, item_po::deliveries); line; --line) {
         const std::string number = text_in(order, item_po::deliveries, line);
         if (std::ranges::count(earlier, number)) return line - 1u;
-        if (number.empty() || std::ranges::count(standing, number)) return line;
+        if (number.empty() || std::ranges::count(billed, number)) return line;
     }
     return 0;
 }

@@ -41,7 +41,7 @@ struct Due {
 struct Settled {
     std::string words;  // "order DV1001"
     std::vector<Due> due;
-    i64 left = 0;  // when all have theirs
+    i64 left = 0;  // of what customers have paid, when all others have theirs
     DMA customer = 0;
     std::vector<std::string> errors;
     i64 to_put_back = 0;  // had been left to us, and is its customer's now
