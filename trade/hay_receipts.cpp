@@ -35,12 +35,8 @@ u16 HayReceipt::line_for_rest(i64 missing)
     // Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
     const bool is_amount = pws->G_prompt >= run.first && pws->G_prompt <= run.last && pws->G_prompt != p_.p_SI;
     const u16 current = is_amount ? pws->G_fldlin : u16(0);
-    const auto is_rest = [&](u16 line) {  // which is income as long as nobody is named
-        return is_left_over(*this, line) ||
-               (!rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0);
-    };
     for (u16 line = line_count(run); line; --line)
-        if (line != current && cents_at(p_.p_NA, line) && is_rest(line) && (missing < 0 || takes_rest(line)))
+        if (line != current && cents_at(p_.p_NA, line) && is_rest(*this, line) && (missing < 0 || takes_rest(line)))
             return line;
     if (missing < 0 && current > 1 && keeps_money(*this, current) && cents_at(p_.p_NA, 1) + missing >= 0) return 1;
     const u16 next =

@@ -144,20 +144,21 @@ void LineMoney::from_amount()
 namespace
 {
 
-// What the lines on the screen leave of each document, beside what the lines on file took.
-class LineEffects
+// How much more of each document is open than it says: what the payment on file gave it is taken back, what the screen
+// says is paid.
+class MoreOpen
 {
 public:
-    LineEffects(const Posted& m, const Payments& p) : LineEffects(m, p, rllin(nullptr, p.documents)) {}
-    static LineEffects on_file(const Posted& m, const Payments& p) { return {m, p, 0}; }
-    i64 on(DMA document) const
+    MoreOpen(const Posted& m, const Payments& p) : MoreOpen(m, p, rllin(nullptr, p.documents)) {}
+    static MoreOpen on_file(const Posted& m, const Payments& p) { return {m, p, 0}; }
+    i64 of(DMA document) const
     {
         const auto found = cents_.find(document);
         return found == cents_.end() ? 0 : found->second;
     }
 
 private:
-    LineEffects(const Posted& m, const Payments& p, u16 shown_lines)
+    MoreOpen(const Posted& m, const Payments& p, u16 shown_lines)
     {
         for (u16 line = 1; line <= shown_lines; ++line)
             if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
@@ -170,16 +171,16 @@ private:
     std::unordered_map<DMA, i64> cents_;
 };
 
-i64 open_amount(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+i64 open_amount(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    return p.due(invoice, invoice.total() - invoice.paid()) + lines.on(invoice.address());
+    return p.due(invoice, invoice.total() - invoice.paid()) + more.of(invoice.address());
 }
 
 }  // namespace
 
 i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
-    return open_amount(p, LineEffects(m, p), invoice);
+    return open_amount(p, MoreOpen(m, p), invoice);
 }
 
 void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
@@ -195,14 +196,14 @@ void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
 // Others' payments have covered first what takes no discount.
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
 {
-    const i64 paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+    const i64 paid = invoice.paid() - p.due(invoice, MoreOpen::on_file(m, p).of(invoice.address()));
     return std::max<i64>(exempt - std::max<i64>(paid, 0), 0);
 }
 
 // More money goes back of an invoice than it had got: its check has paid another one, too. Null: it doesn't.
-static const char* paid_less(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+static const char* paid_less(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    const i64 total = p.due(invoice, invoice.total()), back = lines.on(invoice.address());
+    const i64 total = p.due(invoice, invoice.total()), back = more.of(invoice.address());
     if (!back || (back < 0) != (total < 0)) return nullptr;
     const i64 stays = p.due(invoice, invoice.paid()) - back;
     if (!invoice.paid()) return " was never paid";
@@ -210,13 +211,13 @@ static const char* paid_less(const Payments& p, const LineEffects& lines, const 
 }
 
 // Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
-static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+static const char* paid_before(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
-    if (!more || (more < 0) != (total < 0)) return nullptr;
+    const i64 total = p.due(invoice, invoice.total()), gets = -more.of(invoice.address());
+    if (!gets || (gets < 0) != (total < 0)) return nullptr;
     if (invoice.is_void()) return " is void";
     if (invoice.flags() & rec::doc::f_paid) return " is already paid";
-    const i64 left = open_amount(p, lines, invoice);
+    const i64 left = open_amount(p, more, invoice);
     if (!left || (left < 0) == (total < 0)) return nullptr;
     return invoice.paid() ? " is already paid in part" : " comes to less";
 }
@@ -232,14 +233,14 @@ static bool is_typed_for(const Payments& p, DMA document)  // how much of it is 
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
                           bool asks_of_typed)
 {
-    const LineEffects lines(m, p);
+    const MoreOpen more(m, p);
     std::set<DMA> asked;
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
         const Invoice invoice = read_invoice(m, document);
-        const char* paid = invoice ? paid_less(p, lines, invoice) : nullptr;
-        if (invoice && !paid && (asks_of_typed || !is_typed_for(p, document))) paid = paid_before(p, lines, invoice);
+        const char* paid = invoice ? paid_less(p, more, invoice) : nullptr;
+        if (invoice && !paid && (asks_of_typed || !is_typed_for(p, document))) paid = paid_before(p, more, invoice);
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }
@@ -571,7 +572,7 @@ public:
         : m_(m),
           p_(p),
           wanted_(wanted),
-          lines_(m, p),
+          more_(m, p),
           list_(m.pws, {{wanted.date_heading, COL_DATE, 70},
                         {"Invoice", COL_TEXT, 120},
                         {"Description", COL_TEXT, 250},
@@ -614,7 +615,7 @@ private:
 
     void add(const Invoice& invoice)
     {
-        const i64 open = open_amount(p_, lines_, invoice);
+        const i64 open = open_amount(p_, more_, invoice);
         if (!open || list_.lists(invoice.address())) return;
         list_.add(invoice.address(),
                   {short_date(wanted_.date(invoice)).c_str(), wanted_.number(invoice).c_str(),
@@ -625,7 +626,7 @@ private:
     Posted& m_;
     const Payments& p_;
     OpenDocuments& wanted_;
-    const LineEffects lines_;
+    const MoreOpen more_;
     PickList list_;
 };
 

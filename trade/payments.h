@@ -62,10 +62,11 @@ public:
     std::vector<OwnedMoney> left_with;  // paid for documents that are gone since: it stays with who had owed them
     std::vector<DMA> owners;            // by line: whose debt it settles
 
-    // A line that nobody has changed since it was filed has paid the loads that it had, whatever they cost by now.
+    // Sales of hay are paid load by load. A line that nobody has changed since it was filed has paid the loads that it had,
+    // whatever they cost by now.
     u16 unchanged_on_file(u16 line) const;  // its line of the record; 0 = it was changed, or is new
     std::map<u16, std::string> as_before;   // by line: those loads
-    std::set<DMA> keep_unchanged();         // puts them there; answers the sales of which no line was changed
+    std::set<DMA> keep_unchanged();         // fills as_before; answers the sales whose lines are all unchanged
 
     virtual Payments columns() const = 0;
     virtual Loads pays_for(u16) const { return {}; }  // a line on the screen
@@ -107,6 +108,8 @@ protected:
     virtual u16 take_number(const std::string& number, u16 line) = 0;  // answers the last line used, 0 = it was refused
     void pick_invoices(u16 line);
 
+    // A printed check, or a receipt that has closed a layaway, is final: only that the bank has cleared it can still be
+    // said.
     virtual u16 cleared_on() const = 0;         // prompt
     virtual const char* why_final() const = 0;  // null: it may be changed
     bool tells_final() const;

@@ -23,7 +23,7 @@ static bool credits_nobody(Posted& m)
 static void tell_unapplied(Receipt& m)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const bool is_kept = !m.block.record && cmpb(text_of(p.p_DS), unapplied) == 0;
+    const bool is_kept = !m.block.record && is_unapplied(1);
     for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
         if (rlget(nullptr, p.p_SI, line) && cents_at(p.p_AM, line)) return;
     if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
@@ -60,7 +60,7 @@ bool Receipt::refuses()
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const bool is_reconciled = block.record && changes_reconciled(rec::cr::f_reconciled);
     if (is_reconciled && !user_agrees("?Receipt has been reconciled - proceed with change")) return true;
-    update_unapplied_line(*this, true);
+    balance();
     if (lacks_account(*this, payments()) || refuses_invoice_of_another() || credits_nobody(*this) ||
         refuses_closed_layaway(*this) || refuses_to_pay_again(*this, payments(), "file", shown_number, false) ||
         !user_hands_over(*this, payments()))
@@ -116,7 +116,7 @@ void Receipt::keep_copy()
         if (closed || rlget(nullptr, p_.p_SI, line) || !is_blank(text_of(p_.p_SI, line))) remove_line(p_.lines(), line);
     }
     own_.fixed_cr_amount = 0;
-    update_unapplied_line(*this, true);
+    balance();
     set(p_.p_RA, "");  // nothing has been received yet
 }
 

@@ -20,10 +20,8 @@ namespace trade::receipts
 namespace
 {
 
-constexpr i64 tolerance = 10;       // cents that may be let go without a word of the terms
-constexpr i64 worth_asking = 1000;  // who pays less than this short of the discounted amount still gets the discount
-
-bool is_unapplied_line(const Prompts& p) { return !rlget(nullptr, p.p_SI, 1) && cmpb(text_of(p.p_DS), unapplied) == 0; }
+constexpr i64 tolerance = 10;     // cents that may be let go without a word of the terms
+constexpr i64 overlooked = 1000;  // cents: who pays the discounted amount but for these still gets the discount
 
 bool is_in_lines(const Posted& m)
 {
@@ -41,15 +39,15 @@ bool is_for_customers(const Posted& m, DMA account)
 bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
 {
     const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
-    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && is_left_over(m, 1);
+    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && is_rest(m, 1);
 }
 
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
 i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
     i64 left = cents_at(p.p_RA, 0);
-    for (u16 line = is_unapplied_line(p) ? 2 : 1; line <= fdlin(nullptr, p.p_NA); ++line)
-        if (line != except && cents_at(p.p_NA, line) && !is_left_over(m, line)) left -= cents_at(p.p_NA, line);
+    for (u16 line = 1; line <= fdlin(nullptr, p.p_NA); ++line)
+        if (line != except && !is_rest(m, line)) left -= cents_at(p.p_NA, line);
     return left;
 }
 
@@ -109,7 +107,8 @@ bool is_money_said(const Prompts& p, u16 line)
                                [line](u16 column) { return was_typed(column, line) || was_emptied(column, line); });
 }
 
-// On file what came has come, whichever invoice it was for.
+// Another invoice, another discount or one line less change nothing about the money that a filed receipt says has come:
+// what they leave of it becomes a rest. Only an amount that is corrected changes that.
 class StaysReceived
 {
 public:
@@ -143,18 +142,17 @@ bool keeps_money(const Posted& m, u16 line)
     return !rlget(nullptr, p.p_SI, line) && is_for_customers(m, rlget(nullptr, p.p_IA, line));
 }
 
-bool is_left_over(const Posted& m, u16 line)
+bool is_unapplied(u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
-    return keeps_money(m, line) && (cents_at(p.p_NA, line) >= 0 || !was_typed(p.p_AM, line));
+    return !rlget(nullptr, p.p_SI, line) && cmpb(text_of(p.p_DS, line), unapplied) == 0;
 }
 
-static void share_left(Receipt& m);
-
-void update_unapplied_line(Receipt& m, bool at_filing)
+bool is_rest(const Posted& m, u16 line)
 {
-    if (!at_filing) share_left(m);
-    m.balance_lines(at_filing);
+    const Prompts& p = Receipt::started()->pmt;
+    const bool is_taken_off = cents_at(p.p_NA, line) < 0 && was_typed(p.p_AM, line);
+    return is_unapplied(line) || (keeps_money(m, line) && !is_taken_off);
 }
 
 // Income typed for something that was sold is none of it.
@@ -166,19 +164,24 @@ void Receipt::begin_rest(u16 line)
     set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
 }
 
-// While the received amount is typed, a line carries what no document takes of it.
-void Receipt::balance_lines(bool at_filing)
+static void share_left(Receipt& m);
+
+void Receipt::receive_all()
 {
-    if (pws->G_prompt == p_.p_RA && !at_filing) return;
-    const i64 sum = total_of(p_.p_NA), worth = worth_of_all(p_.p_NA);
-    put_cents(p_.p_RT, 0, own_.fixed_cr_amount ? cents_at(p_.p_RA, 0) : sum, "0");
-    if (!own_.fixed_cr_amount) {
-        put_cents(p_.p_RA, 0, sum, "0");
-        set_worth(p_.p_RA, 0, worth);
-        return;
-    }
-    const i64 missing = cents_at(p_.p_RA, 0) - sum;
-    if (!missing || worth == worth_of(p_.p_RA, 0)) return;
+    put_cents(p_.p_RA, 0, total_of(p_.p_NA), "0");
+    set_worth(p_.p_RA, 0, worth_of_all(p_.p_NA));
+}
+
+// Where the received amount was typed, a line carries what no document takes of it.
+void Receipt::balance()
+{
+    if (own_.fixed_cr_amount)
+        share_left(*this);
+    else
+        receive_all();
+    put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
+    const i64 missing = cents_at(p_.p_RA, 0) - total_of(p_.p_NA);
+    if (!missing || worth_of_all(p_.p_NA) == worth_of(p_.p_RA, 0)) return;
     const u16 line = line_for_rest(missing);
     const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
     if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) {
@@ -195,7 +198,7 @@ void Receipt::balance_lines(bool at_filing)
 
 u16 Receipt::line_for_rest(i64 missing)
 {
-    if (!is_unapplied_line(p_) && !draws_on_first(*this, p_, missing)) {
+    if (!is_unapplied(1) && !draws_on_first(*this, p_, missing)) {
         open_line(p_.lines(), 1);
         begin_rest(1);
         move_cursor(*this, 1);
@@ -207,26 +210,26 @@ bool Receipt::keeps_rest() const
 {
     for (u16 line = 1; line <= line_count(p_.lines()); ++line)
         if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
-    return is_unapplied_line(p_);
+    return is_unapplied(1);
 }
 
 bool Receipt::corrects_received(u16 line) const
 {
     return line == 1 && block.record && !block.typed_on.test(p_.p_RA) && !rlget(nullptr, p_.p_SI, 1) &&
-           !is_unapplied_line(p_);
+           !is_unapplied(1);
 }
 
 bool Receipt::is_overspent() const
 {
     if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;  // else money was only given back
     for (u16 line = 1; line <= line_count(p_.lines()); ++line)
-        if (cents_at(p_.p_NA, line) < 0 && is_left_over(*this, line)) return true;
+        if (cents_at(p_.p_NA, line) < 0 && is_rest(*this, line)) return true;
     return false;
 }
 
 void Receipt::did_it_change()
 {
-    if (begin_change(*this) && copy_line(*this, payments())) update_unapplied_line(*this);
+    if (begin_change(*this) && copy_line(*this, payments())) balance();
 }
 
 // What came pays more of its invoice with a discount beside it.
@@ -251,10 +254,9 @@ void Receipt::enter_amount()
     if (change_refused(*this)) return;
     if (prompt_number == p_.p_RA) {
         own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
-        if (!own_.fixed_cr_amount && is_unapplied_line(p_)) remove_line(p_.lines(), 1);
+        if (!own_.fixed_cr_amount && is_unapplied(1)) remove_line(p_.lines(), 1);
         keep_worth(*this, p_.p_RA, 0);
-        share_left(*this);
-        update_unapplied_line(*this, true);
+        balance();
         return;
     }
     if (refuse_line(*this, payments(), line)) return;
@@ -270,17 +272,14 @@ void Receipt::enter_amount()
         money.from_discount();
     else if (prompt_number != p_.p_NA)
         money.from_amount();
-    else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
+    else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied(1))  // whose net follows from the others
         money.from_net();
     if (cents_at(p_.p_AM, line))
         give_account(*this, line);
     else
         note_gone(p_.p_AM, line);  // or it would get back what it leaves
-    if (corrects_received(line)) {
-        const Keep follows(own_.fixed_cr_amount, u16(0));
-        update_unapplied_line(*this);
-    }
-    update_unapplied_line(*this);
+    if (corrects_received(line)) receive_all();
+    balance();
 }
 
 // ---- Invoices
@@ -395,7 +394,7 @@ struct Discount {
 };
 Discount discount_for(Receipt& m, const Invoice& invoice, i64 open, i64 came)
 {
-    const auto granted = [&](double rate) { return open - part_of(open, rate) - came > worth_asking ? 0 : rate; };
+    const auto granted = [&](double rate) { return open - part_of(open, rate) - came > overlooked ? 0 : rate; };
     const double rate = invoice.purchase ? 0 : granted(terms_discount(m, payments(), invoice));
     const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
     return {exempt ? granted(rate * double(open - exempt) / double(open)) : rate, exempt != 0};
@@ -550,7 +549,6 @@ u16 Receipt::place(const Invoice& invoice, u16 line, bool)
     return u16(last - 1);
 }
 
-void Receipt::balance() { update_unapplied_line(*this); }
 bool Receipt::is_spent() const { return own_.fixed_cr_amount && money_left(*this, p_, 0) <= 0; }
 
 OpenDocuments Receipt::open_documents() const
@@ -582,7 +580,7 @@ void Receipt::propose_anew(u16 line)
     apply_anew(*this, invoice, line);
     for (u16 next = u16(line + 1); next <= last; ++next)
         if (const Invoice other = sharing(*this, next)) apply_anew(*this, other, next);
-    update_unapplied_line(*this);
+    balance();
 }
 
 void Receipt::enter_invoice()
@@ -596,11 +594,11 @@ void Receipt::drop_line(u16 line)
 {
     if (!begin_change(*this)) return;
     const StaysReceived stays(*this, line);
-    const bool was_rest = !rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0;
+    const bool was_rest = is_unapplied(line);
     for (const u16 column : {p_.p_AM, p_.p_NA, p_.p_DS}) set_line(column, line, "");
     set_link(p_.p_SI, line, "", 0);
     if (was_rest && !keeps_rest()) own_.fixed_cr_amount = 0;  // only without that has less come
-    update_unapplied_line(*this);
+    balance();
 }
 
 u16 Receipt::take_number(const std::string& number, u16 line)
@@ -623,7 +621,7 @@ void Receipt::pay_on_account(u16 line)
     if (is_for_customers(*this, usual.gl)) set_account(p_.p_IA, 1, where_owed(*this, payments(), usual));
     give_account(*this, 1);
     LineMoney(*this, payments(), 1, 0).from_amount();
-    update_unapplied_line(*this);
+    balance();
 }
 
 // The customer may be corrected when his invoices are on the lines already.

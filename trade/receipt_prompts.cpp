@@ -76,7 +76,7 @@ bool drop_balance(Receipt& m, i64 owed)
         b.fixed_cr_amount = 1;
     }
     remove_line(p.lines(), 1);
-    update_unapplied_line(m);
+    m.balance();
     return true;
 }
 
@@ -150,7 +150,7 @@ void Receipt::enter_account()
         const bool is_owed = type & rec::gl::f_receivable;
         if (!is_owed) own_.Rglcustgross = account;
         keep_typed_income(line, is_owed ? 0 : account.gl);
-        if (!block.record) update_unapplied_line(*this);  // what was sold takes its part of the money
+        if (!block.record) balance();  // what was sold takes its part of the money
     }
     if (prompt_number != p_.p_CC) return;
     if (!block.record) own_.glcash = account;  // of the next receipt, too

@@ -129,9 +129,9 @@ public:
     virtual u16 line_for_rest(i64 missing);                // that has what the others leave of the received amount
     virtual void begin_rest(u16 line);                     // on a new line
 
-    void balance_lines(bool at_filing);      // with what was received
+    void receive_all();                      // what the lines come to
     bool keeps_rest() const;                 // a line has money that no document takes
-    bool corrects_received(u16 line) const;  // money on file without an invoice: it is what came
+    bool corrects_received(u16 line) const;  // the first on file names no invoice: it is what came
     bool is_overspent() const;               // it was lowered after the invoices were chosen
 
     // Prompts
@@ -157,12 +157,12 @@ bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter o
 bool drop_balance(Receipt& m, i64 owed);           // takes that line out; false: it is none
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
-void update_unapplied_line(Receipt& m, bool at_filing = false);  // when a line, or what was received, has changed
 // Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
 bool keeps_money(const Posted& m, u16 line);
-// The same, unless somebody has typed that it is taken off: then it pays beside what came.
-bool is_left_over(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
+bool is_unapplied(u16 line);  // it is called so, also while nobody is named, and the money is income
+// What the other lines leave stands on either of them. What somebody has typed as taken off pays beside what came.
+bool is_rest(const Posted& m, u16 line);
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(const Posted& m);
 bool refuses_closed_layaway(Posted& m);
