@@ -554,7 +554,6 @@ void PayingDocument::enter_day()
     for (u16 line = 1; !block.record && line <= rllin(nullptr, p.documents); ++line) {
         const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
         if (!invoice || invoice.purchase != p.pays_purchases) continue;
-        constexpr i64 let_go = 10;  // cents, which no terms have to grant
         const i64 discount = std::abs(cents_at(p.discounts, line));
         if (terms_discount(*this, p, invoice) == 0 ? discount > let_go : discount == 0) propose_anew(line);
     }

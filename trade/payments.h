@@ -13,6 +13,7 @@ using namespace document;
 
 constexpr u16 most_payment_lines = 500;
 constexpr i64 hundred_percent = 1000000;
+constexpr i64 let_go = 10;  // cents of an invoice that the clerk may let go, without a word of the terms
 // On a receipt: the first of the two lines that move what was put by to what the customer owes.
 constexpr char closes_layaway[] = "Close layaway";
 

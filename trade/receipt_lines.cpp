@@ -20,7 +20,6 @@ namespace trade::receipts
 namespace
 {
 
-constexpr i64 tolerance = 10;     // cents that may be let go without a word of the terms
 constexpr i64 overlooked = 1000;  // cents: who pays the discounted amount but for these still gets the discount
 
 bool is_in_lines(const Posted& m)
@@ -450,12 +449,12 @@ void settle_cents(Receipt& m, const Invoice& invoice, u16 line)
     const auto agrees = [&](const char* text) {
         return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, (number + text).c_str(), 12, 20) & 0xFF;
     };
-    if (!unpaid && left > 0 && left <= tolerance) {
+    if (!unpaid && left > 0 && left <= let_go) {
         if (!agrees(" is overpaid by 10 cents or less.\xFE"
                     "Apply the rest to this invoice"))
             return;
         put_cents(p.p_NA, line, net + left);
-    } else if (unpaid > 0 && unpaid <= tolerance && !left) {
+    } else if (unpaid > 0 && unpaid <= let_go && !left) {
         if (!agrees(" is paid to within 10 cents.\xFE"
                     "Discount the rest"))
             return;
