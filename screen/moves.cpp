@@ -9,7 +9,8 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
-// Where the button was pressed, and the line to which that has led: what was typed before may have opened others.
+// Where the button went down, and the line to which that has led: what was typed before may have opened others. When it
+// comes up the cursor stays there.
 static thread_local struct {
     u16 prompt, line, to;
 } pressed;
@@ -108,11 +109,12 @@ private:
     // Enter leaves such a field at once, as most addresses and telephones have one line: Up and Down reach the others.
     bool has_own_lines(i32 prompt) const { return !group(prompt) && record_of(pws, u32(prompt))->lines > 1; }
     bool row_filled(i32 line) const;
-    bool goes_on() const;
+    bool has_more_lines() const;
     i32 behind_run(i32 prompt) const;
     i32 behind_list(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
     i32 named_by(i32 prompt) const;
+    i32 led_on(i32 from, i32 next, bool on_same_line) const;
     bool turns_back(i32 from, i32 to) const;
     i32 tabbed_from(i32 prompt) const;
     i32 tabbed_to(i32 prompt) const;
@@ -155,7 +157,7 @@ bool Move::row_filled(i32 line) const
 }
 
 // An empty line ends a list, but not one between others, as those that set a job's heading apart.
-bool Move::goes_on() const
+bool Move::has_more_lines() const
 {
     for (i32 line = L, last = std::max(L, longest()); line <= last; ++line)
         if (row_filled(line)) return true;
@@ -200,20 +202,25 @@ bool Move::turns_back(i32 from, i32 to) const
     return last->next_prompt && group(last->next_prompt) != last->group && first->value_box.x < last->value_box.x;
 }
 
+// The screen's maker may say which prompt follows, whatever their numbers. Out of a list that is for its last column.
+i32 Move::led_on(i32 from, i32 next, bool on_same_line) const
+{
+    const prompt_c& p = *record_of(pws, u32(from));
+    const i32 named = p.next_prompt;
+    if (!named || named > pws->maxprompt || !record_of(pws, u32(named)) || word(named) & PA_VANISHED) return next;
+    const bool stays_in_list = is_in_list(p) && group(next) == p.group && group(named) != p.group;
+    return stays_in_list && !(on_same_line && turns_back(from, next)) ? next : named;
+}
+
 // Where Tab leads from there, on the same line of a list.
 i32 Move::tabbed_from(i32 prompt) const
 {
-    const prompt_c* p = record_of(pws, u32(prompt));
     i32 next = prompt;
     for (i32 n = 0; n < pws->maxprompt; ++n) {
         next = next < pws->maxprompt ? next + 1 : 1;
         if (can_take(next)) break;
     }
-    const i32 named = p && p->next_prompt <= pws->maxprompt && record_of(pws, p->next_prompt) ? p->next_prompt : 0;
-    if (!named || word(named) & PA_VANISHED) return next;
-    const bool stays_in_list =
-        is_in_list(*p) && group(next) == p->group && group(named) != p->group && !turns_back(prompt, next);
-    return stays_in_list ? next : named;
+    return record_of(pws, u32(prompt)) ? led_on(prompt, next, true) : next;
 }
 
 // From where Tab leads here.
@@ -378,14 +385,14 @@ Place Move::enter()
     const bool is_hidden_column = (w & PA_VANISHED) && by_line(word(g));
     if (!by_line(w) && !is_hidden_column) return {P + 1, L};
     if (!g) {
-        const bool goes_on = ((w & PA_SKIP) && L == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
+        const bool is_left = ((w & PA_SKIP) && L == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
                              (w & (PA_VANISHED | PA_DISPLAY));
-        return goes_on && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
+        return is_left && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
     }
     if (group(P + 1) == g && (L != start_line || !turns_back(start, first_for_cursor(P + 1)))) return {P + 1, L};
     // Prompts of their own may stand among the numbers of a list: who comes from one, or is past it, goes on behind it.
     if (L + 1 <= most_lines() && (!passed || group(start) == g)) {
-        if (goes_on()) return {g, L + 1};
+        if (has_more_lines()) return {g, L + 1};
         controls_only = false;
     }
     return {std::max(behind_list(g), behind_list(P)), 1};
@@ -394,7 +401,7 @@ Place Move::enter()
 Place Move::down_in_list()
 {
     i32 examined = L + extra;
-    if (examined + 1 <= most_lines() && (extra ? row_filled(examined) : goes_on())) return {P, examined + 1};
+    if (examined + 1 <= most_lines() && (extra ? row_filled(examined) : has_more_lines())) return {P, examined + 1};
     if (extra && examined + 1 <= most_lines()) {
         do --examined;
         while (examined > 1 && !row_filled(examined));
@@ -580,16 +587,13 @@ void Move::plainer_code()
     if (code == EXIT_NONE || code == EXIT_FIRST || code == EXIT_KEY || code == EXIT_IDLE) code = EXIT_ENTER;
 }
 
-// A prompt may name the one that follows it, whatever their numbers.
 i32 Move::follow_next_prompt(i32 prompt, i32 line)
 {
     prompt_c* from = record_of(pws, start);
-    const u16 g = from->group, named = from->next_prompt;
-    const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt && !(word(named) & PA_VANISHED);
-    if (!is_in_list(*from)) return valid ? named : prompt;
-    const bool ends_list = group(prompt) != g && group(named) == g && pws->G_action != EXIT_NEXT;
-    const bool is_read = line == start_line && turns_back(start, prompt);
-    if (valid && !ends_list && (group(prompt) != g || group(named) == g || is_read)) prompt = named;
+    const u16 g = from->group;
+    const bool ends_list = is_in_list(*from) && group(prompt) != g && group(from->next_prompt) == g;
+    if (redirect && (!ends_list || pws->G_action == EXIT_NEXT)) prompt = led_on(start, prompt, line == start_line);
+    if (!is_in_list(*from)) return prompt;
     hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
     const prompt_c* leader = record_of(pws, g);
     if (group(prompt) == g && leader && leader->lines > 1 && (line == 1 || line == leader->lines))
@@ -613,13 +617,13 @@ bool Move::beside_start(i32 prompt) const
     return from && from->value_box.y == record_of(pws, u32(prompt))->value_box.y;
 }
 
-// Not before he has typed what is asked there now, as how many of another item, or all lines of an address.
+// Not before he has typed what a program asks for there, as how many of another item, or all lines of an address.
 void Move::come_back(i32& prompt, i32& line, bool by_code)
 {
     const bool was_there = detour.on == pws && detour.prompt == pws->last_prompt && detour.line == pws->last_fldlin;
     if (pws->G_action == EXIT_ENTER && was_there) {
         const bool is_beside = group(prompt) == group(detour.prompt) && (!group(prompt) || line == detour.line);
-        if (is_beside && (prompt == detour.prompt || (!filled(prompt, line) && !(by_code && group(prompt))))) {
+        if (is_beside && (prompt == detour.prompt || (!by_code && !filled(prompt, line)))) {
             detour.prompt = u16(prompt);
             detour.line = u16(line);
         } else {
