@@ -83,16 +83,17 @@ public:
     virtual i64 balance_of(DMA name) const = 0;  // what he is owed by the books, or owes
 
     // Invoices on its lines
-    virtual std::string why_refused(u16 line) = 0;  // the one whose number still stands there
+    virtual std::string why_refused(u16 line) = 0;  // the number there names none that can be paid
     virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
     virtual OpenDocuments open_documents() const = 0;
-    // An invoice is placed with its memos, or alone. Answers the last line used; 0, or false: the line stays as it is.
+    // An invoice is placed with its memos, or alone. Answers the last line used; 0, or false: the line stays as it is. One
+    // that is_listed was chosen from the list.
     virtual u16 place(const Invoice& invoice, u16 line, bool is_listed) = 0;
     virtual bool place_alone(const Invoice& invoice, u16 line, bool is_listed = false) = 0;
     u16 place_memos(const Invoice& invoice, u16 line);  // behind that line
     virtual void propose_anew(u16 line) = 0;            // unless somebody has said what is paid
     virtual void balance() {}                           // the lines with what was received
-    virtual bool is_spent() const { return false; }     // all that was received
+    virtual bool is_spent() const { return false; }     // nothing is left of what was received
 
     // Prompts
     void enter_day();
@@ -103,10 +104,10 @@ public:
     bool period_allows_filing() override { return only_clears() || MovingDocument::period_allows_filing(); }
 
 protected:
-    // What is typed in the column of invoices
+    // Of the column of invoices: its line is being deleted, was left empty, or names one
     virtual void drop_line(u16 line) = 0;
-    virtual void pay_on_account(u16 line) = 0;                         // nothing
-    virtual u16 take_number(const std::string& number, u16 line) = 0;  // answers the last line used, 0 = it was refused
+    virtual void pay_on_account(u16 line) = 0;
+    virtual u16 take_number(const std::string& number, u16 line) = 0;  // answers the last line used; 0 = refused
     void pick_invoices(u16 line);
 
     // A printed check, or a receipt that has closed a layaway, is final: only that the bank has cleared it can still be
