@@ -100,9 +100,8 @@ void LaterCosts::read(DMA address, Stock& stock)
     if (!is_written_)
         for (const SeedMove& move : moves_of(before_)) add_move(move, before_, {true, false});
     for (Heap& heap : turns[{.comes = true, .stock = address}]) heap = heap + first;
-    if (!is_written_) return turns_.merge(turns);
-    place_money(turns, address, stock);
     turns_.merge(turns);
+    if (!is_written_) return;
     const Turn now = turn_;
     for (const auto& [turn, heaps] : turns_) {
         if (turn > now) break;
@@ -133,13 +132,12 @@ void LaterCosts::add(Turns& turns, const SeedMove& move, MMD* document, Both<boo
         const When when = load_on(process, 0);
         put(came == when.filed ? Turn{came, true, when, address} : Turn::behind(came, address), heap);
     } else if (move.of.slots == &seed_bought && !move.done.quantity) {
-        for (const auto& [load, cents] : ran_by_load(document, move.of.line, sum(heap.worth))) {
-            Money money{load.filed ? load : When(), own, {}};  // what nobody knows was there from the beginning
-            for (const size_t state : {was, is})
-                if (counts[state]) money.worth[state] = spread_like(cents, heap.worth);
-            stocks_.at(address).money.push_back(money);
+        const Came paid = ran_by_load(document, move.of.line, sum(heap.worth));
+        for (const auto& [load, cents] : paid) {
+            const When when = load.filed ? load : When();  // what nobody knows was there from the beginning
+            put({when.filed, true, when, address}, {0, spread_like(cents, heap.worth)});
         }
-        if (loads_paid(document, move.of.line).empty()) put({own, true, {own}, address}, heap);
+        if (paid.empty()) put({own, true, {own}, address}, heap);
     } else if (const When when = is_process(document) ? load_on(document, is_made ? move.of.line : u16(0)) : When{own};
                heap.quantity < 0) {
         const DMA process = is_process(document) ? own : 0;
@@ -148,35 +146,6 @@ void LaterCosts::add(Turns& turns, const SeedMove& move, MMD* document, Both<boo
         put({when.filed, false, when, address, process, move.of.line, is_typed}, -heap);
     } else {
         put({when.filed, true, when, address}, heap);
-    }
-}
-
-// What was paid for a load that isn't there is for the next one that a truck has brought since, and nobody has paid: it was
-// typed anew. Until then it stands where that came.
-void LaterCosts::place_money(Turns& turns, DMA address, Stock& stock)
-{
-    const std::vector<Money> money = std::exchange(stock.money, {});
-    for (const size_t state : {was, is}) {
-        std::map<When, DMA> paid;  // since when
-        for (const Money& one : money)
-            if (one.worth[state] != Worth{}) {
-                const auto known = paid.try_emplace(one.load, one.paid).first;
-                known->second = std::min(known->second, one.paid);
-            }
-        const auto is_there = [&](const auto& heap) {
-            return heap.first.comes && heap.first.stock == address && heap.second[state].quantity > 0;
-        };
-        for (const Money& one : money) {
-            if (one.worth[state] == Worth{}) continue;
-            const Turn own{one.load.filed, true, one.load, address};
-            const auto there = turns.find(own),
-                       next = std::find_if(turns.upper_bound({paid[one.load]}), turns.end(), [&](const auto&heap) {
-                           return heap.first.when.line && is_there(heap) && !paid.contains(heap.first.when);
-                       });
-            const bool is_gone = one.load.filed && (there == turns.end() || !is_there(*there)) && next != turns.end();
-            Heap& heap = turns[is_gone ? next->first : own][state];
-            heap.worth = heap.worth + one.worth[state];
-        }
     }
 }
 
@@ -323,7 +292,6 @@ bool LaterCosts::settle(MMD* document, bool ends)
             known != stocks_.end() && known->second.is_counted && (move.done.quantity || move.done.worth != Worth{}))
             add(turns_, move, document, {false, true});
     made_[document_][is] = ends || !is_process(document) ? Output() : made_by(document);
-    for (auto& [address, stock] : stocks_) place_money(turns_, address, stock);
     for (auto next = turns_.begin(); next != turns_.end(); ++next) {
         turn_ = next->first;
         take(turn_, next->second);
@@ -472,7 +440,7 @@ bool LaterCosts::post(MMD* cause, const Lines& more) const
 std::optional<Worth> LaterCosts::cost_then(u16 dbcur, MMD* filed, const SeedMove* line, const Seed& seed, i64 quantity)
 {
     LaterCosts then(dbcur, filed);
-    place_money(then.turns_, stock_of(dbcur, seed), then.stock(seed));
+    then.stock(seed);
     const DMA own = is_process(filed) ? load_on(filed, 0).filed : filed->MMD_RCD->RCD_mlDMA;
     const Heap taken = line ? Heap{line->done.quantity, line->done.worth} : Heap();
     Average average;

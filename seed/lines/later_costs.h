@@ -43,17 +43,11 @@ private:
         static Turn behind(DMA filed, DMA stock) { return {filed, true, {filed, 65535}, stock}; }
     };
     using Turns = std::map<Turn, Both<Heap>>;
-    struct Money {  // for a load, which may have been void or moved elsewhere since
-        When load;
-        DMA paid;  // by that document
-        Both<Worth> worth;
-    };
     struct Stock {
         Seed seed;
         bool is_counted = false;
         Worth worth{};  // on file
         Both<Average> averages{};
-        std::vector<Money> money = {};
     };
     struct Made {
         Seed seed;
@@ -79,7 +73,6 @@ private:
     Stock& stock(const Seed& seed);
     void read(DMA address, Stock& stock);
     void add(Turns& turns, const SeedMove& move, MMD* document, Both<bool> counts);
-    static void place_money(Turns& turns, DMA address, Stock& stock);
     void take(const Turn& turn, const Both<Heap>& heaps);
     Turn when_it_came(const Made& made) const;
     void pass_on(const Turn& turn, const Both<Worth>& more);
