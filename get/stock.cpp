@@ -102,14 +102,14 @@ private:
     bool find_parts_of_then();
     void note(const Moved& move);
     i64 said_cost(MMD* item) const;
-    i64 move_none(MMD* item);
+    i64 move_uncounted(MMD* item);
     i64 issue_all(MMD* item);
     i64 issue(Part& part);  // answers the cents that they were worth
     void issue_from(Issue& own, const StockLine& from, i64 quantity);
     void issue_from(Issue& own, const StockPlace& at, First which);
     void cost_as_average(Issue& own, const std::vector<StockLine>& before);
     void run_short(Issue& own);
-    i64 may_go_first(DMA item, const StockLine& line, First which) const;
+    i64 how_many_first(DMA item, const StockLine& line, First which) const;
     i64 receive_all();
     void weigh_parts();
     void receive(const Part& part, i64 cents);
@@ -207,7 +207,7 @@ void Plan::issue_from(Issue& own, const StockLine& from, i64 quantity)
 
 // What stays on a corrected line leaves from where it did. A vendor gets back the goods of his bill, else those that have cost
 // what he credits.
-i64 Plan::may_go_first(DMA item, const StockLine& line, First which) const
+i64 Plan::how_many_first(DMA item, const StockLine& line, First which) const
 {
     i64 left_before = 0;
     bool is_of_bill = wanted_.at.source && line.at.source == wanted_.at.source;
@@ -229,7 +229,7 @@ void Plan::issue_from(Issue& own, const StockPlace& at, First which)
     i64 pieces = 0;
     for (const StockLine& line : own.shelf.stock.lines)
         if (const i64 first =
-                line.quantity > 0 && line.at.same_stock(at) ? may_go_first(own.part.item, line, which) : 0) {
+                line.quantity > 0 && line.at.same_stock(at) ? how_many_first(own.part.item, line, which) : 0) {
             there.push_back({line.number, first, product_by(line.cents, first, line.quantity), line.at});
             pieces += first;
         }
@@ -412,7 +412,7 @@ i64 Plan::said_cost(MMD* item) const
 }
 
 // Work, and what else nobody counts. Of gift certificates each counts what is left on it.
-i64 Plan::move_none(MMD* item)
+i64 Plan::move_uncounted(MMD* item)
 {
     const bool is_money = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
     moves = {{wanted_.item, 0, is_money ? wanted_.quantity : 0, 0, wanted_.at}};
@@ -460,7 +460,7 @@ i64 Plan::make()
     const Record item(rcredf(dbcur_, wanted_.item, gbl->invfile[dbcur_]));
     if (!find_parts_of_then()) find_parts(wanted_.item, wanted_.quantity);
     if (is_endless || !item) return 0;
-    if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) return move_none(item);
+    if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) return move_uncounted(item);
     posted_ = wanted_.cents.value_or(0);
     const i64 cost = wanted_.quantity < 0 ? issue_all(item) : receive_all();
     for (const Part& part : parts)

@@ -3,6 +3,7 @@
 // posts for its goods beyond what they are worth by its moves is cost of sales of its own day: of those that were sold before
 // they came, or before their bill was put right.
 #pragma once
+#include <algorithm>
 #include <optional>
 #include <vector>
 #include "types.h"
@@ -31,6 +32,10 @@ struct Moved {
     Moved operator-() const { return {item, stock_line, -quantity, -cents, at}; }
 };
 using Moves = std::vector<Moved>;
+inline bool moved_no_goods(const Moves& moves)
+{
+    return std::ranges::all_of(moves, [](const Moved& one) { return !one.quantity; });
+}
 
 struct ToMove {
     DMA item;

@@ -1,4 +1,5 @@
-// Goods on the lines of documents: entered, moved when the document is filed, taken back when it ends.
+// Goods on the lines of documents: entered, and their accounts (goods.cpp); moved when the document is filed, taken back when
+// it ends (moved_goods.cpp).
 #pragma once
 #include <optional>
 #include "../document/posted.h"
@@ -12,25 +13,30 @@ namespace trade
 using namespace document;
 
 struct Goods {
+    // What the line says.
     DMA item = 0, serial = 0, lot = 0, place = 0;
-    Quantity quantity = 0;              // negative when they leave
-    UnitPrice cost = 0;                 // of one that comes in, as the line says; nothing: as its item says
-    UnitPrice price = 0;                // where the stock follows it: gift certificates are kept as money
-    std::optional<i64> posted;          // cents that the document's line posts for them; none: what they cost
-    DMA come_on = 0;                    // the document, as which the stock remembers them
-    DMA job = 0;                        // whose they are, where an order is drawn on
+    Quantity quantity = 0;      // negative when they leave
+    UnitPrice cost = 0;         // of one that comes in, as the line says; nothing: as its item says
+    UnitPrice price = 0;        // where the stock follows it: gift certificates are kept as money
+    std::optional<i64> posted;  // cents that the document's line posts for them; none: what they cost
+    DMA job = 0;                // whose they are, where an order is drawn on
+    u8 line_code = 0;           // where kits are sold: whether it is one, or a part
+
+    // How its document moves them.
+    DMA come_on = 0;           // the document, as which the stock remembers them
+    bool has_place = true;     // false: the document keeps none
+    bool as_bought = false;    // counted and priced as vendors do: a keg is so many pounds in stock
+    bool is_used = false;      // they are posted elsewhere than where the stock stands, and never come into it
+    DMA corrects = 0;          // the document whose goods these are: a sale's are back, or a vendor's go back
+    Moves as = {};             // what had moved for them there, or by the same line until now,
+    Quantity as_quantity = 0;  // when they were so many
+
+    // What has moved. It is kept with the line, and given back when that ends.
+    Moves moved = {};                   // where nothing did, one without a quantity
     std::optional<UnitPrice> moved_at;  // what one cost in stock
-    u8 line_code = 0;                   // where kits are sold: whether it is one, or a part
-    bool has_place = true;              // false: the document keeps none
-    bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
+    Quantity pieces = 0;                // in stock, of one on the line; 0: as many as the item says today
     i64 cost_before = 0;                // of work, until this bill told another
-    Moves moved = {};                   // when it came or went; where nothing did, one without a quantity
-    Quantity pieces = 0;                // in stock, of one on the line when it moved; 0: as many as the item says today
-    DMA corrects = 0;                   // the document whose goods these are: a sale's are back, or a vendor's go back
-    Moves corrected = {};               // what that had moved for them,
-    Quantity corrected_quantity = 0;    // which were so many
-    bool is_back = false;               // their document is void
-    bool is_used = false;               // they are posted elsewhere than where the stock stands, and never come into it
+    bool is_back = false;               // its document is void
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;
@@ -105,10 +111,10 @@ i64 cost_of_taken(const Goods& goods, i64 quantity);  // cents that so many of t
 i64 cents_posted(const Goods& goods);  // that the account of the stock has gained for them, and lost where they left
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
-// They are, or were, those of another document: as many pieces and the same parts move, whatever the item says by now.
-void correct_goods(Goods& goods, const Goods& others);
-bool says_later_cost(
-    MMD* journal);  // a document that the system files when goods are back and cost something else by now
+// As many pieces and the same parts move as for the others, whatever the item says by now.
+void move_as(Goods& goods, const Goods& others);
+// A document that the system files when goods are back and cost something else by now.
+bool says_later_cost(MMD* journal);
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
 // What no goods bear of what their lines post. "where" tells the profit centre of a line.
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,

@@ -201,11 +201,10 @@ bool Memo::write_own()
         own.corrects = invoice;
         const auto same = std::find_if(invoiced.begin(), invoiced.end(),
                                        [&own](const Goods& g) { return g.moves() && g.item == own.item; });
-        if (same != invoiced.end()) correct_goods(own, *same);
+        if (same != invoiced.end()) move_as(own, *same);
         own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         // What was bought for use came into no stock. Posted as stock it leaves there all the same.
-        const auto is_none = [](const Moved& one) { return !one.quantity; };
-        if (ledger.purchases && !own.is_used && std::ranges::all_of(own.corrected, is_none)) own.corrected.clear();
+        if (ledger.purchases && !own.is_used && moved_no_goods(own.as)) own.as.clear();
         const uchar* const quantity = text_of(pmt.p_QO, line);
         // An empty one is one piece: where pieces count as negative it must be written down.
         if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;
