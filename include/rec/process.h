@@ -61,7 +61,6 @@ constexpr int was_clean = 106;   // millionths; "PE" as it was typed before a lo
 constexpr int came_as = 108;
 // by line; of what went in, is only promised, or was received: somebody has typed its cost
 constexpr int in_cost_typed = 109, out_cost_typed = 110;
-constexpr int in_place_of = 111;  // by line, "load quantity": of a void receiver whose bill is for this one
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

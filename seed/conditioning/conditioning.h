@@ -46,11 +46,12 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture, has_standard_costs;
-    i64 was_clean;            // before a load was taken for safflower
-    i64 weighed[2];           // pounds that went in and came out when their charge was last reckoned
-    uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
-    uchar places[200];        // to which the user is limited
-    uchar types[1000];        // of which one client offers a part
+    i64 was_clean;                         // before a load was taken for safflower
+    i64 weighed[2];                        // pounds that went in and came out when their charge was last reckoned
+    u16 has_bill;                          // some of what it brings
+    std::array<seed::Waiting, 50> billed;  // lines that are to name this receiver
+    uchar places[200];                     // to which the user is limited
+    uchar types[1000];                     // of which one client offers a part
 };
 
 namespace conditioning
@@ -346,12 +347,10 @@ private:
     void tell_its_bill(MMD* before, MMD* now);
     bool brings_seed() const;
     std::set<DMA> vendors_of(DMA contract) const;
-    std::string in_place_on(u16 line) const;
     void follow_bills();
     bool has_new_price(u16 line) const;
     void tell_agreed_prices();
-    bool lacks_contract();                 // and the clerk has forgotten it
-    void store_place(MMD* process) const;  // of void receivers
+    bool lacks_contract();  // and the clerk has forgotten it
     bool draw_anew(MMD* before, MMD* now);
 
     std::vector<DMA> templates(const std::string& beginning, bool all) const;
@@ -444,7 +443,7 @@ private:
     std::string place_of_all(const std::vector<SeedMove>& used) const;
     seed::When when(u16 line, u16 day) const;
     std::string load_at(u16 line) const;
-    std::string void_load(u16 line) const;  // in place of which it comes now
+    seed::When load_billed(u16 line) const;
     void remember_when_it_came(MMD* process, u16 loads) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
@@ -460,10 +459,10 @@ private:
     std::vector<Share> shares_of_charges(MMD* contract) const;
     bool post_charges(u16 rows);
 
-    Record before_;                     // as it was filed last
-    bool is_back_ = false;              // no longer void
-    std::map<DMA, std::string> rests_;  // by lot, in place of which load more of it comes now
-    std::set<u16> billed_meanwhile_;    // lines, while it was void
+    Record before_;                      // as it was filed last
+    bool is_back_ = false;               // no longer void
+    std::vector<seed::Waiting> agreed_;  // lines of bills whose seed this is, as the clerk has said
+    std::set<u16> billed_meanwhile_;     // lines, while it was void
 };
 
 void ini();

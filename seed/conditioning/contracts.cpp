@@ -150,7 +150,8 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
             if (begins_to_count(load.of.line) && is_growers(seed::contract_of(now, load.of.line)))
                 bills.merge(seed::billed_ahead(dbcur, load, seed::links_in(nullptr, p_.p_NM), own_.address).bills);
         std::erase_if(loads, [this](const SeedMove& load) {
-            return !load.seed.lot || !begins_to_count(load.of.line) || rests_.contains(load.seed.lot);
+            return !load.seed.lot || !begins_to_count(load.of.line) ||
+                   std::ranges::count(agreed_, load.seed.lot, &seed::Waiting::stock);
         });
         for (const SeedMove& load : loads) {
             const u16 day = day_of_load(now, load.of.line);
@@ -247,9 +248,9 @@ bool Process::repeats_bill()
             seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract, day_on(line));
         const i64 quantity = stocked(load), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
-        if (left <= 0 && !is_void() && !rests_.contains(stock))
-            if (const auto rest = seed::agreed_rest(dbcur, stock, quantity, vendors, own_.address))
-                rests_[stock] = *rest;
+        if (left <= 0 && !is_void() && !std::ranges::count(agreed_, stock, &seed::Waiting::stock))
+            std::ranges::copy(seed::agreed_rest(dbcur, stock, quantity, vendors, own_.address),
+                              std::back_inserter(agreed_));
         if (left <= 0 || (is_more && is_anybodys)) continue;
         const std::string bills = seed::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
@@ -321,46 +322,35 @@ void Process::tell_its_bill(MMD* before, MMD* now)
     remark(*this, seed::tell_to_correct(bills));
 }
 
-// Which load a bill names in whose place this line brings its seed: it was said now, or when it was filed.
-std::string Process::in_place_on(u16 line) const
-{
-    const DMA lot = seed_at(out, line).lot;
-    const u16 filed = own_.record ? line_on_file(p_.p_IT, line) : u16(0);
-    const std::string before =
-        filed && rlget(own_.record, pr::out_lot, filed) == lot ? text_in(own_.record, pr::in_place_of, filed) : "";
-    const auto agreed = rests_.find(lot);
-    return before.empty() && agreed != rests_.end() && (!filed || is_void()) ? agreed->second : before;
-}
-
 // Once there is a bill for received seed, that says what it costs: it has taken back what the seed had cost when it came. Just
 // that is still to come, however much of it there is.
 void Process::follow_bills()
 {
-    own_.in_place_of[0] = 0;
+    own_.has_bill = 0;
+    own_.billed = {};
+    std::copy_n(agreed_.begin(), std::min(agreed_.size(), own_.billed.size()), own_.billed.begin());
     if (is_still() || !brings_seed()) return;
     std::map<DMA, std::vector<u16>> stocks;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
             stock && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
             if (!lines(in) || contract_at(line)) stocks[stock].push_back(line);
-    std::string places;
     for (const auto& [stock, its] : stocks) {
-        seed::Deliveries all(dbcur, stock, own_.address);
+        seed::Deliveries all(dbcur, stock, own_.address, own_.billed);
         std::vector<seed::Load> loads;
         for (const u16 line : its)
             loads.push_back(
                 {.receiver = own_.address,
                  .contract = contract_at(line),
                  .when = when(line, 0),
-                 .quantity = counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {}),
-                 .in_place_of = in_place_on(line)});
+                 .quantity = counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {})});
         const seed::Delivery& delivery = all.of(loads);
         if (delivery.bills.empty()) continue;
+        own_.has_bill = 1;
         i64 weight = 0;
         for (size_t at = 0; at < its.size(); ++at) {
             show_value(out, its[at]);
             weight += loads[at].usual = loads[at].cents = value_on(out, its[at]);
-            places += std::to_string(its[at]) + " " + loads[at].in_place_of + ",";
         }
         const bool has_usual = weight;
         i64 cents = all.to_bring(loads);
@@ -377,7 +367,6 @@ void Process::follow_bills()
                 remark(*this, delivery.numbers(dbcur) + " tells what this seed costs. Correct it there.");
         }
     }
-    if (places.size() < sizeof own_.in_place_of) cpn(places.c_str(), own_.in_place_of, sizeof own_.in_place_of);
 }
 
 // Somebody has typed it since it was filed, and no bill says what that seed costs.
@@ -436,13 +425,6 @@ void Process::tell_agreed_prices()
                         ". If another price was agreed, type it there.");
     }
     for (const std::string& one : told) remark(*this, one);
-}
-
-void Process::store_place(MMD* process) const
-{
-    std::istringstream lines(reinterpret_cast<const char*>(own_.in_place_of));
-    for (std::string one; std::getline(lines, one, ',');)
-        fdput(process, pr::in_place_of, u16(sbtol(one.c_str())), one.substr(one.find(' ') + 1).c_str());
 }
 
 bool Process::draw_anew(MMD* before, MMD* now)

@@ -143,7 +143,7 @@ void Process::take_costs_of_today()
 // The same while a question was open. What comes out may have a bill, which says what that costs.
 void Process::take_costs_since_asked()
 {
-    if (own_.in_place_of[0] || !has_moved_nothing(before_)) return;
+    if (own_.has_bill || !has_moved_nothing(before_)) return;
     bool any_changed = false;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         any_changed |= seed_at(in, line).variety && is_proposal(at(in.cost), line) && !was_typed(at(in.cost), line) &&

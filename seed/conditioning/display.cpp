@@ -267,6 +267,7 @@ void Process::shown()
         share_out();
     }
     show_values_filed();
+    own_.billed = {};
     if (is_void()) follow_bills();  // its bill was corrected, or another receiver typed for it
     own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
     stand_beside();
@@ -303,7 +304,6 @@ static void store_packages(MMD* process, int field, u16 package, u16 place)
 
 void Process::store_own(MMD* process) const
 {
-    store_place(process);
     store_packages(process, pr::in_package, p_.p_FH, p_.p_FLO);
     store_packages(process, pr::out_package, p_.p_TH, p_.p_TLO);
     empty_relation(process, pr::contract);

@@ -162,6 +162,7 @@ void Process::touches(Touched& t) const
     };
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
+    for (const seed::Waiting& one : own_.billed) t.address(one.bill);
 }
 
 // ---- Seed that this one made, and later ones have used
@@ -336,8 +337,9 @@ bool Process::write_own()
     store_own(process);
     MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
     return seed::list_promised(dbcur, before, process, own_.address) && keep_history(before, false) &&
-           move_seed(done) && post(done) && keep_history(process, true) && draw_anew(before, process) &&
-           keep_recipe() && describe_lot() && warn_of_parts(rlget(nullptr, u16(p_.p_IT + 1), 1)) &&
+           move_seed(done) && seed::name_receiver(dbcur, own_.billed, text_in(process, pr::number)) && post(done) &&
+           keep_history(process, true) && draw_anew(before, process) && keep_recipe() && describe_lot() &&
+           warn_of_parts(rlget(nullptr, u16(p_.p_IT + 1), 1)) &&
            test_mixture(rlget(nullptr, u16(p_.p_IT + 1), 1), process);
 }
 

@@ -76,14 +76,12 @@ std::string Process::load_at(u16 line) const
     return has_come ? seed::name_of_load(seed::load_on(filed, line)) : "";
 }
 
-// What is typed in place of a load whose receiver is void came when that did: whoever has taken of it since costs the same.
-std::string Process::void_load(u16 line) const
+// Seed that was billed with an earlier load came when that did: whoever has taken of it since costs the same. None: it comes now.
+seed::When Process::load_billed(u16 line) const
 {
-    std::istringstream lines(reinterpret_cast<const char*>(own_.in_place_of));
-    for (std::string one; std::getline(lines, one, ',');)
-        if (const size_t name = one.find(' ') + 1;
-            name < one.size() && (!is_on(Plant::receiver) || sbtol(one.c_str()) == line))
-            return one.substr(name, one.find(' ', name) - name);
+    const DMA stock = seed::stock_of(dbcur, seed_at(out, line));
+    for (const seed::Waiting& one : own_.billed)
+        if (one.load.filed && (!is_on(Plant::receiver) || one.stock == stock)) return one.load;
     return {};
 }
 
@@ -104,7 +102,8 @@ seed::When Process::when(u16 line, u16 day) const
     const std::string load = is_load ? load_at(line) : "";
     if (!own_.address ||
         (is_load ? load.empty() || stands_still(fixget<u16>(filed, pr::status)) : has_moved_nothing(filed))) {
-        seed::When anew = seed::load_named(void_load(line), {seed::being_filed, is_load ? line : u16(0)});
+        seed::When anew = load_billed(line);
+        if (!anew.filed) anew = {seed::being_filed, is_load ? line : u16(0)};
         anew.day = day;
         return anew;
     }
@@ -120,8 +119,8 @@ void Process::remember_when_it_came(MMD* process, u16 loads) const
     for (u16 line = 1; line <= (is_load ? loads : u16(1)); ++line)
         if (const std::string load = is_load ? load_at(line) : ""; !load.empty())
             fdput(process, pr::came_as, line, load.c_str());
-        else if (const std::string anew = void_load(line); !anew.empty() && (!before_ || is_load || was_ordered))
-            fdput(process, pr::came_as, line, anew.c_str());
+        else if (const seed::When billed = load_billed(line); billed.filed && (!before_ || is_load || was_ordered))
+            fdput(process, pr::came_as, line, seed::name_of_load(billed).c_str());
         else if (!before_)
             continue;
         else if (is_load || was_ordered)
@@ -144,7 +143,7 @@ bool Process::move_seed(const Operation& done)
     std::vector<SeedMove> typed = typed_moves(in);
     std::ranges::copy(typed_moves(out), std::back_inserter(typed));
     seed::LaterCosts later(dbcur, process, before_, typed,
-                           is_back_ || (!before_ && (is_on(Plant::receiver) || own_.in_place_of[0])));
+                           is_back_ || (!before_ && (is_on(Plant::receiver) || own_.has_bill)));
     if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
     Moves now;
     if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};

@@ -7,6 +7,7 @@
 #include "../../trade/orders.h"
 #include "../lines/varieties.h"
 #include "rec/name.h"
+#include "rec/tj.h"
 
 namespace cropbills
 {
@@ -89,7 +90,6 @@ void SeedBill::Received::add(u16 line, const seed::BilledLines& filed)
                      .receivers = seed::receivers_on(bill->dbcur, text_in(nullptr, bill->p_.p_RV, line)),
                      .quantity = bill->in_stock(line)};
     seed::Deliveries& lot = of(bill->stock_on(line));
-    if (std::ranges::includes(its.receivers, before.receivers)) its.names = before.names;  // else it was for others
     its.for_others = !before.loads.empty() && before.quantity == its.quantity
                          ? before.for_others
                          : seed::for_others(bill->dbcur, lot.of(its), its);
@@ -282,6 +282,24 @@ bool SeedBill::tell_what_came()
     return false;
 }
 
+// Billed by this vendor, on lines that wait for it.
+static std::pair<i64, std::set<std::string>> waits_for(u16 dbcur, DMA lot, DMA without, DMA vendor)
+{
+    i64 quantity = 0;
+    std::set<std::string> bills;
+    for (const DMA address : seed::history_of(dbcur, lot)) {
+        const Record bill(address == without ? nullptr : rcredf(dbcur, address, pi::file));
+        const Record entry = bill && !(fixget<u16>(bill, pi::status) & pi::f_void) ? entry_of(dbcur, bill) : Record();
+        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
+        for (const SeedMove& line : seed_on(bill, seed_bought))
+            if (line.seed.lot == lot && seed::waits(bill, line.of.line)) {
+                quantity += stocked(line);
+                bills.insert(text_in(bill, pi::number));
+            }
+    }
+    return {quantity, bills};
+}
+
 // Seed goes back on a line with a minus. What was billed and is missing can't: the vendor only takes less for the rest.
 bool SeedBill::credits_what_never_came()
 {
@@ -293,11 +311,11 @@ bool SeedBill::credits_what_never_came()
             continue;
         const i64 credited = -in_stock(line);
         const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-        const seed::Missing missing = seed::missing_of(dbcur, lot, own_.address, {vendor}, credited),
-                            waiting = seed::waiting_for(dbcur, lot, own_.address, vendor);
-        const bool waits = waiting.quantity > missing.quantity;
-        const i64 most = std::max(missing.quantity, waiting.quantity);
-        const std::string text = "Is this the seed of " + seed::named((waits ? waiting : missing).bills) +
+        const seed::Delivery missing = seed::missing_of(dbcur, lot, own_.address, {vendor}, credited);
+        const auto [waiting, bills] = waits_for(dbcur, lot, own_.address, vendor);
+        const bool waits = waiting > missing.missing();
+        const i64 most = std::max(missing.missing(), waiting);
+        const std::string text = "Is this the seed of " + (waits ? seed::named(bills) : missing.numbers(dbcur)) +
                                  " that never came?\rAfter No it goes back to the vendor";
         if (most <= 0 || !(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) continue;
         if (credited > most) {
@@ -308,8 +326,9 @@ bool SeedBill::credits_what_never_came()
         if (!waits) {
             const DMA order = rlget(nullptr, p_.p_PO, line);
             mark_received(line, true);
-            name_receivers(line, missing.receivers);
-            if (missing.orders.contains(order)) set_link(p_.p_PO, line, "", 0);
+            for (const seed::Billed& bill : missing.bills)
+                for (const DMA one : bill.receivers) name_receivers(line, {text_in(Record(rcred(dbcur, one)), 1)});
+            if (std::ranges::count(missing.loads, order, &seed::Load::contract)) set_link(p_.p_PO, line, "", 0);
         } else {  // it waits with what it is for
             set_line(p_.p_LC, line, flagtb(btflag(text_of(p_.p_LC, line)) | pi::f_hold));
         }

@@ -77,13 +77,11 @@ BilledLines billed_on(u16 dbcur, MMD* bill)
         Billed& its = lines[line];
         its = {.bill = bill->MMD_RCD->RCD_mlDMA,
                .vendor = entry ? rlget(entry, rec::tj::name, 1) : 0,
+               .line = line,
                .receivers = receivers_on(dbcur, text_in(bill, pi::receivers, line)),
                .quantity = stocked(move),
                .for_others = s8btd(fdget(bill, pi::for_others, line))};
-        for (const auto& [load, quantity] : loads_paid(bill, line)) {
-            its.loads[load].quantity = quantity;
-            its.names.insert(load);
-        }
+        for (const auto& [load, quantity] : loads_paid(bill, line)) its.loads[load].quantity = quantity;
         for (const auto& [load, cents] : taken_back(bill, line)) its.loads[load].cents = cents;
     }
     return lines;
@@ -102,34 +100,7 @@ void remember(MMD* bill, u16 line, const Billed& its)
 
 // ---- What belongs together
 
-// What comes as the rest of a load came with that.
-static std::string key_of(When load)
-{
-    load.line %= When::rests;
-    return name_of_load(load);
-}
-static bool is_rest(const std::string& name) { return load_named(name, {}).line >= When::rests; }
-
-// Where several bills wait for just as much, nobody can say for which it is: it joins them.
-static std::set<std::string> places_of(const Load& load)
-{
-    std::set<std::string> keys;
-    std::istringstream names(load.in_place_of);
-    for (std::string one; names >> one;)
-        if (one.find('/') != one.npos) keys.insert(key_of(load_named(one, {})));
-    return keys;
-}
-
-static bool is_named(const Load& load, const When& name)
-{
-    return key_of(name) == key_of(load.when) || places_of(load).contains(key_of(name));
-}
-
-bool Billed::is_for(const Load& load) const
-{
-    return receivers.contains(load.receiver) ||
-           std::ranges::any_of(names, [&](const When& one) { return is_named(load, one); });
-}
+bool Load::is_anew() const { return when.filed < (receiver ? receiver : being_filed); }
 
 i64 Delivery::came() const
 {
@@ -153,24 +124,23 @@ i64 Delivery::missing() const
 // What is typed in place of void ones brings its part of that: the rest may come with the next one.
 Delivery::Awaited Delivery::awaited() const
 {
-    std::set<std::string> there;
+    std::set<When> there;
+    for (const Load& load : loads)
+        if (!load.is_anew()) there.insert(load.when);
     i64 anew = 0;
     for (const Load& load : loads)
-        if (load.in_place_of.empty() || is_rest(load.in_place_of))
-            there.insert(key_of(load.when));
-        else
-            anew += load.quantity;
-    std::string name;
+        if (!there.contains(load.when)) anew += load.quantity;
+    When last;
     Billed::Part gone;
     for (const Billed& bill : bills)
         for (const auto& [load, part] : bill.loads)
-            if (!there.contains(key_of(load))) {
-                name = name_of_load(load);
+            if (!there.contains(load)) {
+                last = load;
                 gone.quantity += part.quantity;
                 gone.cents += part.cents;
             }
     if (gone.quantity <= anew || is_like(anew, gone.quantity)) return {};
-    return {name, share(gone.cents, std::min(gone.quantity - anew, missing()), gone.quantity)};
+    return {last, share(gone.cents, std::min(gone.quantity - anew, missing()), gone.quantity)};
 }
 
 std::set<DMA> Delivery::payees() const
@@ -219,7 +189,7 @@ std::vector<Billed::Part> Delivery::unbilled(DMA payee) const
     };
     i64 beyond = 0;
     for (const Billed& bill : bills)
-        beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.is_for(load); });
+        beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.receivers.contains(load.receiver); });
     beyond = pay(beyond, [](const Load&) { return true; });
     if (beyond < 0) left.back() = std::min(left.back() - beyond, his.back());  // credited
     const i64 all = std::accumulate(his.begin(), his.end(), i64(0)),
@@ -278,60 +248,49 @@ std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone)
     return documents;
 }
 
-Deliveries::Deliveries(u16 dbcur, DMA stock, DMA without) : dbcur_(dbcur), stock_(stock)
+Deliveries::Deliveries(u16 dbcur, DMA stock, DMA typed, std::span<const Waiting> naming) : dbcur_(dbcur), stock_(stock)
 {
     constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
     for (const DMA address : received(dbcur, stock)) {
-        const Record document(address == without ? nullptr : rcred(dbcur, address));
+        const Record document(address == typed ? nullptr : rcred(dbcur, address));
         if (!document) continue;
         if (document->MMD_RCD->RCD_fl != ps::file)
-            add_bill(document);
+            add_bill(document, typed, naming);
         else if (brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing))
             add_loads(document);
     }
     for (Delivery& one : all) std::ranges::stable_sort(one.loads, {}, &Load::when);
 }
 
-Delivery& Deliveries::join(const std::set<std::string>& keys)
+Delivery& Deliveries::join(const std::set<DMA>& places)
 {
     Delivery* own = nullptr;
-    for (const std::string& key : keys) {
-        const auto known = places_.find(key);
+    for (const DMA place : places) {
+        const auto known = places_.find(place);
         if (known == places_.end() || known->second == own) continue;
         Delivery* const other = known->second;
         if (!std::exchange(own, own ? own : other)) continue;
         std::ranges::move(other->loads, std::back_inserter(own->loads));
         std::ranges::move(other->bills, std::back_inserter(own->bills));
         if (own->growers.empty()) own->growers = other->growers;
-        for (auto& [name, place] : places_)
-            if (place == other) place = own;
+        for (auto& [document, its] : places_)
+            if (its == other) its = own;
         std::erase_if(all, [other](const Delivery& one) { return &one == other; });
     }
     if (!own) own = &all.emplace_back();
-    for (const std::string& key : keys) places_[key] = own;
+    for (const DMA place : places) places_[place] = own;
     return *own;
 }
 
-std::set<std::string> Deliveries::keys_of(const Load& load)
+std::set<DMA> Deliveries::places_of(const Load& load)
 {
-    std::set<std::string> keys{key_of(load.when)};
-    if (load.receiver) keys.insert(std::to_string(load.receiver));
-    keys.merge(places_of(load));
     const auto [known, is_new] = orders_.try_emplace(load.contract);
     if (const Record order(is_new ? rcredf(dbcur_, load.contract, rec::seed_po::file) : nullptr); order) {
         known->second.vendors = links_in(order, rec::seed_po::vendor);
         if (CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5")) known->second.growers = growers_on(order);
     }
-    if (!known->second.growers.empty()) keys.insert("on " + std::to_string(load.contract));
-    return keys;
-}
-
-static std::set<std::string> keys_of(const Billed& bill)
-{
-    std::set<std::string> keys;
-    for (const DMA receiver : bill.receivers) keys.insert(std::to_string(receiver));
-    for (const When& load : bill.names) keys.insert(key_of(load));
-    return keys;
+    if (known->second.growers.empty()) return {load.receiver};
+    return {load.receiver, load.contract};
 }
 
 void Deliveries::add_loads(MMD* process)
@@ -353,7 +312,6 @@ void Deliveries::add_loads(MMD* process)
                                      .line = line,
                                      .when = when,
                                      .against = account_in(process, ps::out_offset, line),
-                                     .in_place_of = text_in(process, ps::in_place_of, line),
                                      .is_anybodys = !contract && !load.seed.lot});
         const i64 cents = sum(load.done.worth);
         const UnitPrice cost(s8btd(fdget(process, ps::out_cost, line)));
@@ -362,27 +320,30 @@ void Deliveries::add_loads(MMD* process)
         own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
     }
     for (Load& load : loads) {
-        Delivery& its = join(keys_of(load));
+        Delivery& its = join(places_of(load));
         if (its.growers.empty()) its.growers = orders_[load.contract].growers;
         its.loads.push_back(std::move(load));
     }
 }
 
-void Deliveries::add_bill(MMD* bill)
+void Deliveries::add_bill(MMD* bill, DMA typed, std::span<const Waiting> naming)
 {
     if (fixget<u16>(bill, pi::status) & pi::f_void) return;
-    for (auto& [line, its] : billed_on(dbcur_, bill))
-        if (stock_of(dbcur_, {rlget(bill, pi::variety, line), rlget(bill, pi::lot, line)}) == stock_)
-            join(seed::keys_of(its)).bills.push_back(std::move(its));
+    for (auto& [line, its] : billed_on(dbcur_, bill)) {
+        if (stock_of(dbcur_, {rlget(bill, pi::variety, line), rlget(bill, pi::lot, line)}) != stock_) continue;
+        if (std::ranges::any_of(naming, [&](const Waiting& one) { return one.bill == its.bill && one.line == line; }))
+            its.receivers.insert(typed);
+        join(its.receivers).bills.push_back(std::move(its));
+    }
 }
 
 // ---- What is typed
 
-Delivery& Deliveries::of(const Billed& its) { return join(seed::keys_of(its)); }
+Delivery& Deliveries::of(const Billed& its) { return join(its.receivers); }
 
 void Deliveries::take_back(Billed& its)
 {
-    Delivery& all = join(seed::keys_of(its));
+    Delivery& all = join(its.receivers);
     const std::vector<Billed::Part> before = all.unbilled();
     const i64 others = all.taken_back();
     all.bills.push_back(its);
@@ -397,7 +358,7 @@ void Deliveries::take_back(Billed& its)
         if (!part.quantity) continue;
         for (const Billed& bill : all.bills)
             for (const auto& [when, taken] : bill.loads)
-                if (is_named(load, when)) part.cents -= taken.cents;
+                if (when == load.when) part.cents -= taken.cents;
         if (!its.against.gl && load.cents) its.against = load.against;
         last = &its.loads[load.when];
         last->quantity += part.quantity;
@@ -405,12 +366,6 @@ void Deliveries::take_back(Billed& its)
         cents -= part.cents;
         its.came += part.quantity;
     }
-    const auto is_there = [&](const When& name) {
-        return std::ranges::any_of(all.loads, [&](const Load& load) { return is_named(load, name); });
-    };
-    i64 left = std::abs(its.quantity) - its.came;
-    for (const When& load : its.names)  // once they come back, it is for them still
-        if (left > 0 && !is_there(load)) its.loads[load].quantity = std::exchange(left, 0);
     if (its.loads.empty() && !all.loads.empty()) its.loads[all.loads.back().when].quantity = std::abs(its.quantity);
     if (!last && !its.loads.empty()) last = &its.loads.begin()->second;
     if (last) last->cents += cents;
@@ -423,9 +378,9 @@ void Deliveries::take_back(Billed& its)
 
 Delivery& Deliveries::of(std::span<const Load> own)
 {
-    std::set<std::string> keys;
-    for (const Load& load : own) keys.merge(keys_of(load));
-    Delivery& all = join(keys);
+    std::set<DMA> places;
+    for (const Load& load : own) places.merge(places_of(load));
+    Delivery& all = join(places);
     if (all.growers.empty() && !own.empty()) all.growers = orders_[own[0].contract].growers;
     return all;
 }
@@ -492,65 +447,49 @@ std::vector<Load> loads_for(std::vector<Load> loads, i64 quantity, u16 day)
 
 // ---- What hasn't come
 
-Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver)
+Delivery missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver)
 {
-    std::vector<Missing> all;
-    const auto number_of = [dbcur](DMA document) { return text_in(Record(rcred(dbcur, document)), 1); };
     const auto is_his = [&](const Billed& bill) { return vendors.empty() || vendors.contains(bill.vendor); };
     const auto names_it = [=](const Billed& bill) { return bill.receivers.contains(receiver); };
-    for (const Delivery& one : Deliveries(dbcur, lot, without).all) {
-        Missing its{.in_place_of = one.awaited().load, .quantity = one.missing()};
-        if ((!its.quantity && its.in_place_of.empty()) || std::ranges::none_of(one.bills, is_his) ||
+    Delivery found;
+    for (Delivery& one : Deliveries(dbcur, lot, without).all) {
+        const i64 missing = one.missing(), most = found.missing();
+        if ((!missing && !one.awaited().load.filed) || std::ranges::none_of(one.bills, is_his) ||
             std::ranges::any_of(one.bills, names_it))
             continue;
-        for (const Billed& bill : one.bills) {
-            its.bills.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
-            for (const DMA named : bill.receivers) its.receivers.insert(number_of(named));
-            if (!its.in_place_of.empty() || bill.loads.empty()) continue;
-            When rest = bill.loads.rbegin()->first;
-            rest.line = u16(rest.line % When::rests + When::rests);
-            its.in_place_of = name_of_load(rest);
-        }
-        for (const Load& load : one.loads) its.orders.insert(load.contract);
-        all.push_back(std::move(its));
+        if (found.bills.empty() || (most != wanted && (missing == wanted || missing > most))) found = std::move(one);
     }
-    Missing just;
-    for (Missing& its : all) {
-        if (its.quantity != wanted) continue;
-        just.quantity = wanted;
-        just.bills.merge(its.bills);
-        just.receivers.merge(its.receivers);
-        just.orders.merge(its.orders);
-        just.in_place_of += (just.in_place_of.empty() ? "" : " ") + its.in_place_of;
-    }
-    return just.quantity || all.empty() ? just : std::ranges::max(all, {}, &Missing::quantity);
-}
-
-Missing waiting_for(u16 dbcur, DMA lot, DMA without, DMA vendor)
-{
-    Missing waiting;
-    for (const DMA address : history_of(dbcur, lot)) {
-        const Record bill(address == without ? nullptr : rcredf(dbcur, address, pi::file));
-        const Record entry = bill && !(fixget<u16>(bill, pi::status) & pi::f_void) ? entry_of(dbcur, bill) : Record();
-        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
-        for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == lot && waits(bill, line.of.line)) {
-                waiting.quantity += stocked(line);
-                waiting.bills.insert(text_in(bill, pi::number));
-            }
-    }
-    return waiting;
+    return found;
 }
 
 // A load that is much more than what is missing is another one, unless the one that was billed is void.
-std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver)
+std::vector<Waiting> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver)
 {
-    const Missing missing = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
-    if (missing.in_place_of.empty()) return {};
-    if (is_rest(missing.in_place_of) && quantity - missing.quantity > missing.quantity / 10) return {};
+    const Delivery its = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
+    const i64 missing = its.missing();
+    When load = its.awaited().load;
+    if (its.bills.empty() || (!load.filed && quantity - missing > missing / 10)) return {};
     const std::string text =
-        "Is this the seed of " + named(missing.bills) + " that was missing?\rAfter No another bill comes for it";
-    return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing.in_place_of) : std::nullopt;
+        "Is this the seed of " + its.numbers(dbcur) + " that was missing?\rAfter No another bill comes for it";
+    if (!(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) return {};
+    std::vector<Waiting> lines;
+    for (const Billed& bill : its.bills) {
+        if (!load.filed && !bill.loads.empty()) load = bill.loads.rbegin()->first;
+        lines.push_back({lot, bill.bill, bill.line, load});
+    }
+    return lines;
+}
+
+bool name_receiver(u16 dbcur, std::span<const Waiting> lines, const std::string& number)
+{
+    return std::ranges::all_of(lines, [&](const Waiting& one) {
+        Record bill;
+        if (one.bill && !hold_other(dbcur, one.bill, bill)) return false;
+        if (!bill) return true;  // it was deleted since
+        const std::string others = text_in(bill, pi::receivers, one.line);
+        fdput(bill, pi::receivers, one.line, (others + (others.empty() ? "" : ", ") + number).c_str());
+        return rcwrt(dbcur, bill) != 0;
+    });
 }
 
 }  // namespace seed

@@ -1,5 +1,7 @@
-// Seed that comes into a lot by receivers, and the bills whose lines name them. Whichever of the two is filed last sees to it that
-//   what the receivers have brought = what the bills have taken back of it + what no bill is for yet.
+// Seed that comes into a lot by receivers, and the bills whose lines name them. Whichever of the two is filed last sees to it
+// that what the receivers have brought = what the bills have taken back of it + what no bill is for yet.
+// For which receivers a bill is stands on its line alone. A truck that is typed anew, or brings the rest, is written there, too,
+// when it is filed; a void one that is named there brings nothing.
 #pragma once
 #include <list>
 #include <set>
@@ -14,20 +16,21 @@ struct Load {  // a line of a receiver
     DMA receiver = 0, contract = 0, lot = 0;
     u16 line = 0;
     When when;
-    i64 quantity = 0, cents = 0;   // that it has brought, in stock
-    i64 usual = 0;                 // cents, at the cost that the receiver says
-    GL against = {};               // account on which its cost waits for the bill
-    std::string in_place_of = {};  // a void load that a bill names: "90112/3"
-    bool is_anybodys = false;      // bags that nobody had ordered
-    i64 his = 0;                   // part of the grower who was asked for
+    i64 quantity = 0, cents = 0;  // that it has brought, in stock
+    i64 usual = 0;                // cents, at the cost that the receiver says
+    GL against = {};              // account on which its cost waits for the bill
+    bool is_anybodys = false;     // bags that nobody had ordered
+    i64 his = 0;                  // part of the grower who was asked for
+
+    bool is_anew() const;  // typed for seed that was billed with an earlier load, and has the name of that
 };
 
 struct Billed {  // a line of a bill, for all the receivers that it names
     DMA bill = 0, vendor = 0;
+    u16 line = 0;
     std::set<DMA> receivers = {};
-    std::set<When> names = {};  // loads for which the line was when it was filed
-    i64 quantity = 0;           // in stock
-    i64 for_others = 0;         // of the quantity: pays the vendor for what is others' on the contract
+    i64 quantity = 0;    // in stock
+    i64 for_others = 0;  // of the quantity: pays the vendor for what is others' on the contract
     struct Part {
         i64 quantity = 0, cents = 0;
     };
@@ -36,7 +39,6 @@ struct Billed {  // a line of a bill, for all the receivers that it names
     i64 came = 0, missing = 0;        // of the quantity
 
     i64 cents() const;
-    bool is_for(const Load& load) const;
 };
 
 using BilledLines = std::map<u16, Billed>;  // by the line of one bill; lines for other seed are left out
@@ -51,10 +53,10 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     i64 came() const;
     i64 missing() const;  // that is billed and hasn't come
     struct Awaited {
-        std::string load;
+        When load;
         i64 cents = 0;
     };
-    Awaited awaited() const;               // a void load, and what bills have taken back of such
+    Awaited awaited() const;               // a void load, and what bills have taken back for seed that is still to come
     i64 part(DMA payee, i64 whole) const;  // payee 0: what is no grower's on the contract
     i64 paid_by(const Billed& bill, DMA payee) const;
     std::vector<Billed::Part> unbilled(DMA payee) const;  // what no bill pays of the payee's part of each load
@@ -74,10 +76,17 @@ bool is_same(i64 quantity, i64 other);  // weighed on two scales
 // Bags that nobody had ordered may be anybody's, or have no bill at all: only just as many, within two months, are the same.
 bool is_same_bags(i64 quantity, u16 day, i64 other, u16 other_day);
 
+struct Waiting {  // a line of a bill whose seed is missing
+    DMA stock, bill;
+    u16 line;
+    When load;  // with which it was billed
+};
+
 class Deliveries  // of a lot
 {
 public:
-    Deliveries(u16 dbcur, DMA stock, DMA without = 0);  // without: a document that is typed anew
+    // typed: a document as it stands on the screen, not on file. Those lines will name it.
+    Deliveries(u16 dbcur, DMA stock, DMA typed = 0, std::span<const Waiting> naming = {});
     Deliveries(const Deliveries&) = delete;
     std::list<Delivery> all;
 
@@ -88,14 +97,14 @@ public:
     std::vector<Load> unbilled(DMA vendor) const;  // loads that this vendor may bill. 0: anybody
 
 private:
-    Delivery& join(const std::set<std::string>& keys);
-    std::set<std::string> keys_of(const Load& load);
+    Delivery& join(const std::set<DMA>& places);
+    std::set<DMA> places_of(const Load& load);
     void add_loads(MMD* process);
-    void add_bill(MMD* bill);
+    void add_bill(MMD* bill, DMA typed, std::span<const Waiting> naming);
 
     const u16 dbcur_;
     const DMA stock_;
-    std::map<std::string, Delivery*> places_;
+    std::map<DMA, Delivery*> places_;  // by receiver, and by grower contract
     struct Order {
         std::vector<GrowerShare> growers = {};
         std::set<DMA> vendors = {};
@@ -106,17 +115,13 @@ private:
 // Loads for which a bill of that day for so much may be: the one that is just as much, else the first ones.
 std::vector<Load> loads_for(std::vector<Load> loads, i64 quantity, u16 day);
 
-struct Missing {                                       // seed that was billed and hasn't come
-    std::set<std::string> bills = {}, receivers = {};  // numbers
-    std::set<DMA> orders = {};
-    std::string in_place_of = {};  // as a load that comes now remembers it
-    i64 quantity = 0;              // in stock
-};
-// Where just so much is missing as is wanted, else where most is. Bills that name the receiver are left out.
-Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver = 0);
-Missing waiting_for(u16 dbcur, DMA lot, DMA without, DMA vendor);  // on lines of bills that are on hold
-// Asks whether a load is what was missing. Vendors: empty, if nobody knows whose it is.
-std::optional<std::string> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver);
+// Where seed was billed and hasn't come, or is void: just so much as is wanted, else most. Bills that name the receiver are
+// left out.
+Delivery missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors, i64 wanted, DMA receiver = 0);
+// Asks whether a load is what was missing. Yes: these lines are to name it. Vendors: empty, if nobody knows whose it is.
+std::vector<Waiting> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver);
+// Writes it on those bills. False: another user has one, and was named.
+bool name_receiver(u16 dbcur, std::span<const Waiting> lines, const std::string& number);
 
 }  // namespace seed
 #pragma GCC visibility pop

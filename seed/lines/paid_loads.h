@@ -13,9 +13,8 @@ namespace seed
 // Seed costs what its lot does when a document is filed, whatever day stands on it: so that is the order in which it came.
 struct When {
     DMA filed = 0;  // the document's address; of a load that was added to it, a later one. 0: from the beginning
-    u16 line = 0;   // of a load; from rests on of what was missing of it, and came later
+    u16 line = 0;   // of a load
     u16 day = 0;    // may be corrected: it is the same seed
-    static constexpr u16 rests = 10000;
     auto operator<=>(const When& other) const { return order() <=> other.order(); }
     bool operator==(const When& other) const { return order() == other.order(); }
 

@@ -154,7 +154,6 @@ bool Document::add_received(const Seed& seed, const Received& row)
     rlput(process, ps::out_lot, line_, seed.lot);
     put_account(ps::out_inventory, account_of(seed));
     put_account(ps::out_offset, accounts_.clearing);
-    fdput(process, ps::in_place_of, line_, row.in_place_of.c_str());
     add_to_journal(seed, quantity, unit, package);
     SeedMove move{.seed = seed, .quantity = quantity, .measure = in, .posted = 0};
     const bool moves = step_.move(move);
@@ -387,7 +386,8 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
 
 // Who works with it is named in the box that tells what became of the file: one of its own would be hidden by that.
 template <class Row>
-bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks)
+bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks,
+               std::span<const seed::Waiting> bills = {})
 {
     const auto named = [&](Touched& t) {
         for (const Row& row : rows) {
@@ -396,6 +396,7 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
             t.address(seed::master_of(dbcur, variety));
             t.address(lot_numbered(dbcur, variety, row.lot));
         }
+        for (const seed::Waiting& one : bills) t.address(one.bill);
     };
     if (touched.hold(dbcur, named, {}, false)) return true;
     remarks.push_back("User " + std::string(ctext(krt_locked_by()).line()) + " is changing seed that the file names.");
@@ -405,8 +406,9 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
 struct Part {  // of a file
     std::vector<Received> rows;
     std::string mark;
-    std::set<std::string> before = {};  // documents that have brought it, or a load like it
-    bool comes = true;                  // now
+    std::set<std::string> before = {};       // documents that have brought it, or a load like it
+    bool comes = true;                       // now
+    std::vector<seed::Waiting> billed = {};  // lines of bills that wait for its seed
 };
 
 SeedMove load_of(u16 dbcur, const Received& row)
@@ -423,7 +425,7 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
     const std::span<const Received> rows = part.rows;
     if (rows.empty()) return true;
     Touched touched;
-    if (!hold_seed(touched, dbcur, rows, remarks)) return false;
+    if (!hold_seed(touched, dbcur, rows, remarks, part.billed)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
     const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.mark), part.mark);
     if (!part.comes || before != part.before) {
@@ -446,7 +448,8 @@ bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<
         if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
-    if (!document.move_received() || !document.keep("", &later) || !commits()) {
+    if (!document.move_received() || !document.keep("", &later) ||
+        !seed::name_receiver(dbcur, part.billed, document.number()) || !commits()) {
         krt_rollback();
         return false;
     }
@@ -547,14 +550,15 @@ void take_in()
         if (!its.empty()) came["bill " + listed(its)].insert(row.line);
         if (!its.empty() || !load.seed.lot) continue;
         const i64 quantity = stocked(load);
-        const auto rest = rests.insert(load.seed.lot).second ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
-                                                             : std::nullopt;
+        const std::vector<seed::Waiting> billed = rests.insert(load.seed.lot).second
+                                                      ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
+                                                      : std::vector<seed::Waiting>();
         const std::string other =
-            rest ? std::string() : seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0, meant);
+            billed.empty() ? seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0, meant) : "";
         if (!other.empty()) came["receiver " + other].insert(row.line);
         for (Part& part : parts)
-            for (Received& its_row : part.rows)
-                if (its_row.line == row.line) its_row.in_place_of = rest.value_or("");
+            if (std::ranges::count(part.rows, row.line, &Received::line))
+                std::ranges::copy(billed, std::back_inserter(part.billed));
     }
     for (const auto& [documents, lines] : came) {
         const std::string told = "Seed of " + std::to_string(lines.size()) + (lines.size() == 1 ? " line" : " lines") +

@@ -18,9 +18,8 @@ struct Row {
 
 struct Received : Row {
     std::string variety, lot;
-    std::string package;           // of which it counts so many; empty: as the lot is packed
-    i64 quantity = 0;              // 4 implied decimals
-    std::string in_place_of = {};  // of other loads, what was billed and missing
+    std::string package;  // of which it counts so many; empty: as the lot is packed
+    i64 quantity = 0;     // 4 implied decimals
 };
 std::vector<Received> read_received(std::string_view text);
 
