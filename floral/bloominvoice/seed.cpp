@@ -90,11 +90,7 @@ bool Invoice::move_seed()
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);
     if (now) rlput(invoice, rec::item_si::order, 1, now);
-    if (before != now) {
-        if (!ship_seed_order(before, nullptr)) return false;
-        seed_before_.clear();
-    }
-    return ship_seed_order(now, invoice);
+    return (before == now || ship_seed_order(before, nullptr)) && ship_seed_order(now, invoice);
 }
 
 void Invoice::comes_back()
@@ -127,7 +123,7 @@ const OpenOrder& Invoice::open_orders() const
 bool Invoice::ship_seed_order(DMA address, MMD* invoice) const
 {
     if (!address) return true;
-    if (!seed::ship_from_order(dbcur, address, invoice, own_.address, seed_before_)) return false;
+    if (!seed::ship_from_order(dbcur, address, filed_seed_, invoice)) return false;
     const Record order(invoice ? rcredf(dbcur, address, so::file) : nullptr);
     if (order && !(fixget<u16>(order, so::status) & so::f_closed)) tell_backordered();
     return true;
@@ -277,7 +273,6 @@ void Invoice::take_seed_head(MMD* order, DMA former)
 void Invoice::take_seed_lines(MMD* order)
 {
     u16 line = lines();
-    std::optional<std::vector<i64>> to_charge;  // all its invoices are read for that: once, where it has such lines
     const u16 last = std::max({rllin(order, so::variety), fdlin(order, so::unit_price), fdlin(order, so::description)});
     bool goes = false;
     for (u16 from = 1; from <= last; ++from)
@@ -286,8 +281,7 @@ void Invoice::take_seed_lines(MMD* order)
         const Seed seed{rlget(order, so::variety, from), krt_link_on_file(order, so::lot, from)};
         const uchar* const count = fdget(order, so::quantity, from);
         const bool is_charge = !seed.variety && !is_blank(fdget(order, so::unit_price, from));
-        if (is_charge && !to_charge) to_charge = seed::left_to_charge(dbcur, order);
-        const i64 open = is_charge ? (*to_charge)[from - 1u] : i64(quantity_in(count));
+        const i64 open = quantity_in(count);
         if (seed.variety) goes = open > 0;
         if (const std::string words = text_in(order, so::description, from); !seed.variety && !is_charge) {
             if (goes && !words.empty()) set_line(p_.p_DS, ++line, words.c_str());

@@ -95,8 +95,7 @@ private:
     void show_seed_order();
     bool write_seed_order();
     i64 gone_when_filed(u16 line) const;  // as the line counts now
-    i64 gone_unordered(u16 line) const;
-    std::vector<i64> given_up() const;
+    std::vector<u16> seed_lines_on_file() const;
     void enter_ordered_seed();
     void open_seed_anew(u16 line, u16 was);  // as which it was filed; 0: it is new
     void take_ordered_seed(u16 line);
@@ -104,7 +103,8 @@ private:
 
     trade::DrawnState drawn_;
     bool was_complete_ = false;  // an order of seed
-    std::vector<i64> given_up_;  // by line
+    Record filed_seed_;
+    std::vector<u16> seed_lines_;  // where each stood on it
 };
 
 void ini();

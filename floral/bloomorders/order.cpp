@@ -385,7 +385,8 @@ bool Order::take_back(Fate)
 {
     if (own_.sells_seed) {
         was_complete_ = seed::is_complete(own_.record);
-        given_up_ = given_up();
+        filed_seed_ = document::copy_of(own_.record);
+        seed_lines_ = seed_lines_on_file();
         return seed::list_committed(dbcur, own_.record, false);
     }
     drawn_.keep(own_.record, sales_orders, p_.p_IN, p_.p_DS);

@@ -3,6 +3,7 @@
 #include "accounting.h"
 #include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
+#include "../../trade/order_rest.h"
 #include "rec/seed_so.h"
 
 using namespace trade;
@@ -19,27 +20,17 @@ void Order::show_seed_order()
     set(p_.p_PO, number.c_str() + number.starts_with(','));
 }
 
-// Who types too little at first finds nothing open, and that no longer tells what has gone; nor does it in another unit.
 i64 Order::gone_when_filed(u16 line) const
 {
-    MMD* const filed = own_.record;
-    const u16 was = filed ? filed_line(filed, {so::variety}, p_.p_IN, line) : u16(0);
-    if (!was) return gone_unordered(line);
-    const i64 open = decimals_in(fdget(filed, so::quantity, was)),
-              gone = counted_in(seed_at(line), decimals_in(fdget(filed, so::first_ordered, was)) - open,
-                                seed::ordered_in(filed, was), measure_at(line));
-    return open ? gone : gone + seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line));
-}
-
-// What had gone before the order named it counts once it does.
-i64 Order::gone_unordered(u16 line) const
-{
-    MMD* const filed = own_.record;
-    const DMA variety = seed_at(line).variety;
-    if (!filed || !variety) return 0;
-    for (const DMA other : seed::links_in(filed, so::variety))
-        if (seed::is_same_variety(dbcur, other, variety)) return 0;
-    return seed::shipped_beyond(dbcur, filed, variety, measure_at(line));
+    const u16 was = own_.record ? filed_line(own_.record, {so::variety}, p_.p_IN, line) : u16(0);
+    if (was)
+        return counted_in(seed_at(line), seed::gone_of(own_.record, was), seed::ordered_in(own_.record, was),
+                          measure_at(line));
+    i64 gone = 0;
+    if (own_.record)
+        for (const auto& [invoice, its] : seed::gone_unordered(dbcur, own_.record, seed_at(line), measure_at(line)))
+            gone += its;
+    return gone;
 }
 
 // Another variety goes for the rest of the line. If it was meant from the beginning, what has gone of it counts now.
@@ -48,9 +39,9 @@ void Order::open_seed_anew(u16 line, u16 was)
     MMD* const filed = own_.record;
     if (!filed || is_blank(text_of(p_.p_QO, line))) return;
     const auto quantity = [&](int field) { return was ? decimals_in(fdget(filed, field, was)) : 0; };
-    const i64 rest = std::max<i64>(quantity(so::first_ordered) - quantity(so::quantity), 0),
-              own = filed_line(filed, {so::variety}, p_.p_IN, line) ? 0 : gone_unordered(line), gone = own ? own : rest;
-    set_line(p_.p_ND, line, quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
+    const i64 own = gone_when_filed(line),
+              gone = own ? own : std::max<i64>(quantity(so::first_ordered) - quantity(so::quantity), 0);
+    set_line(p_.p_ND, line, quantity_text(rest_of(decimals_in(text_of(p_.p_QO, line)), gone).open).c_str());
 }
 
 void Order::enter_ordered_seed()
@@ -68,7 +59,7 @@ void Order::enter_ordered_seed()
 void Order::take_measure(u16 line)
 {
     if (const i64 gone = gone_when_filed(line); gone > 0)
-        set_line(p_.p_ND, line, quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
+        set_line(p_.p_ND, line, quantity_text(rest_of(decimals_in(text_of(p_.p_QO, line)), gone).open).c_str());
     follow_measure(line);
 }
 
@@ -78,26 +69,20 @@ void Order::take_ordered_seed(u16 line)
     const i64 before = decimals_in(pws->G_old_kout), now = decimals_in(text_of(p_.p_QO, line));
     const i64 open = decimals_in(text_of(p_.p_ND, line));
     const i64 gone = std::max({before - open, open ? 0 : gone_when_filed(line), i64(0)});
-    set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
+    set_line(p_.p_ND, line, quantity_text(rest_of(now, gone).open).c_str());
     follow_seed_quantity(line, before);
     show_amount(line);
 }
 
-// Who types that less is to go than nobody has sent yet doesn't want the rest any more, whatever comes back later.
-std::vector<i64> Order::given_up() const
+// Who had a line still has it when that is for another seed, unless it stands elsewhere now.
+std::vector<u16> Order::seed_lines_on_file() const
 {
-    MMD* const filed = own_.record;
-    std::vector<i64> all(lines());
-    for (u16 line = 1; line <= all.size(); ++line) {
-        const u16 was = seed_at(line).variety ? filed_line(filed, {so::variety}, p_.p_IN, line) : u16(0);
-        if (!was || is_blank(fdget(filed, so::first_ordered, was))) continue;
-        const auto quantity = [&](int field) { return decimals_in(fdget(filed, field, was)); };
-        const i64 gone =
-            counted_in(seed_at(line), quantity(so::first_ordered) - quantity(so::quantity) - quantity(so::given_up),
-                       seed::ordered_in(filed, was), measure_at(line));
-        all[line - 1u] =
-            std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - decimals_in(text_of(p_.p_ND, line)) - gone, 0);
-    }
+    std::vector<u16> all(lines());
+    for (u16 line = 1; line <= all.size(); ++line)
+        all[line - 1u] = filed_line(own_.record, {so::variety}, p_.p_IN, line);
+    for (u16 line = 1; line <= all.size(); ++line)
+        if (const u16 was = line_on_file(p_.p_IN, line); !all[line - 1u] && !std::ranges::count(all, was))
+            all[line - 1u] = was;
     return all;
 }
 
@@ -106,10 +91,7 @@ bool Order::write_seed_order()
     MMD* const order = own_.record;
     const std::string number = text_in(nullptr, p_.p_PO);
     fdput(order, so::customer_po, 1, (number.empty() ? "" : "," + number).c_str());
-    fdput(order, so::given_up, 0, "");
-    for (u16 line = 1; line <= given_up_.size(); ++line)
-        if (const i64 its = given_up_[line - 1u]) fdput(order, so::given_up, line, quantity_text(its).c_str());
-    seed::follow_charges(dbcur, order);
+    if (filed_seed_) seed::follow_shipped(dbcur, filed_seed_, order, seed_lines_);
     seed::follow_rest(order, was_complete_);
     own_.written = 1;
     seed::follow_lots(dbcur, order, so::variety, so::lot);

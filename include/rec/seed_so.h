@@ -20,8 +20,7 @@ constexpr int pls_mark = 35, pls_factor = 54;  // by line, 4 implied decimals; p
 constexpr int line_ship_date = 36;             // by line; ship-date text of the line
 constexpr int crop_year = 52;                  // number
 constexpr int line_codes = 62;                 // by line, codes; "C" = line closed
-constexpr int returned_on = 63;                // addresses of invoices that brought back only what had gone
-constexpr int given_up = 64;                   // by line, decimal text; neither sent nor to go any more
+constexpr int beyond = 58, drawn = 88;         // by line; as on sales orders
 
 // Relations
 constexpr int customer = 1, ship_to = 2, salesman = 3;  // link NAME; customer; ship-to (also the tax address); salesman

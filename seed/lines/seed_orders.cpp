@@ -90,10 +90,10 @@ i64 counted(const Seed& seed, i64 quantity, const Measure& from, const Measure& 
 
 // In the line's own unit.
 trade::DrawnBy drawn_on(MMD* order, u16 line) { return trade::drawn_by(order, po::drawn, line); }
-void put_drawn(MMD* order, u16 line, trade::DrawnBy drawn)
+void put_drawn(MMD* order, int field, u16 line, trade::DrawnBy drawn)
 {
     std::erase_if(drawn, [](const auto& one) { return !one.second; });
-    trade::put_drawn_by(order, po::drawn, line, drawn);
+    trade::put_drawn_by(order, field, line, drawn);
 }
 
 // 2: it names the seed as the document does, and counts it as that does. 1: it names it so.
@@ -250,7 +250,7 @@ private:
     {
         trade::DrawnBy drawn = drawn_on(order_, line);
         drawn[document] += quantity;
-        put_drawn(order_, line, drawn);
+        put_drawn(order_, po::drawn, line, drawn);
         put_came(line, came(line) + quantity);
         result.changed = true;
     }
@@ -844,34 +844,35 @@ static void free_given_lots(MMD* before, MMD* order, const std::vector<u16>& pla
     }
 }
 
-// An order that is corrected to what has come has as much less beyond it. What documents drew counts in its unit.
-static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
+void follow_drawn(MMD* before, MMD* order, const std::vector<u16>& on_file, const DrawnFields& at)
 {
-    for (u16 line = 1; line <= places.size(); ++line) {
-        const u16 was = places[line - 1u];
+    const auto came_of = [&at](MMD* record, u16 line, i64 beyond) {
+        return trade::came_of(quantity_in(fdget(record, at.ordered, line)),
+                              {quantity_in(fdget(record, at.open, line)), beyond});
+    };
+    for (u16 line = 1; line <= on_file.size(); ++line) {
+        const u16 was = on_file[line - 1u];
         if (!was) continue;
-        const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
         const auto as_now = [&](i64 quantity) {
-            return counted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
-                           order_measure(before, was), order_measure(order, line));
+            return counted({rlget(order, at.variety, line), rlget(order, at.lot, line)}, quantity,
+                           at.measure(before, was), at.measure(order, line));
         };
-        const i64 came = as_now(taken_of(before, was) + beyond);
-        const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
-                  open = quantity_in(fdget(order, po::open_quantity, line));
-        const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;
-        fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
-        trade::DrawnBy kept = drawn_on(order, line);
+        const i64 came = as_now(came_of(before, was, trade::decimals_in(fdget(before, at.beyond, was))));
+        const bool is_open = quantity_in(fdget(order, at.open, line)) > 0;
+        const i64 left = is_open ? 0 : trade::rest_of(quantity_in(fdget(order, at.ordered, line)), came).beyond;
+        fdput(order, at.beyond, line, left ? quantity_text(left).c_str() : "");
+        trade::DrawnBy kept = trade::drawn_by(order, at.drawn, line);
         i64 too_many = 0;
         for (auto& [document, quantity] : kept) too_many += quantity = as_now(quantity);
         // Who says that less has come says so of the documents, too: it doesn't go back once more with them.
-        const i64 is = ordered - open + left;
+        const i64 is = came_of(order, line, left);
         too_many = is < came ? too_many - std::max<i64>(is, 0) : 0;
         for (auto& [document, quantity] : kept) {
             const i64 less = std::clamp<i64>(quantity, 0, std::max<i64>(too_many, 0));
             quantity -= less;
             too_many -= less;
         }
-        if (!kept.empty()) put_drawn(order, line, kept);
+        if (!kept.empty()) put_drawn(order, at.drawn, line, kept);
     }
 }
 
@@ -900,7 +901,7 @@ static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places
         const u16 whole = u16(now - places.begin() + 1);
         trade::DrawnBy drawn = drawn_on(order, whole);
         for (const auto& [document, quantity] : drawn_on(before, was)) drawn[document] += quantity;
-        put_drawn(order, whole, drawn);
+        put_drawn(order, po::drawn, whole, drawn);
     }
 }
 
@@ -941,7 +942,8 @@ void follow_lines(MMD* before, MMD* order, const std::vector<u16>& on_file,
     keep_numbers(before, order, places);
     free_parts(before, order, places);
     follow_parts(before, order, places);
-    follow_came(before, order, places);
+    follow_drawn(before, order, places,
+                 {po::variety, po::lot, po::ordered, po::open_quantity, po::beyond, po::drawn, order_measure});
     free_given_lots(before, order, places);
 }
 

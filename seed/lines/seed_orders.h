@@ -77,6 +77,13 @@ bool list_lots(u16 dbcur, MMD* order, const std::set<DMA>& lots);
 // lines. on_file: which one each of them was there; 0 = none. is_typed answers for a field, or for a relation.
 void follow_lines(MMD* before, MMD* order, const std::vector<u16>& on_file,
                   const std::function<bool(int number, bool is_link)>& is_typed);
+// An order that is corrected to what has come has as much less beyond it. What documents drew counts in its line's unit.
+struct DrawnFields {
+    u16 variety, lot;
+    int ordered, open, beyond, drawn;
+    Measure (*measure)(MMD* order, u16 line);
+};
+void follow_drawn(MMD* before, MMD* order, const std::vector<u16>& on_file, const DrawnFields& at);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -6,8 +6,9 @@
 #include <set>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../../trade/order_rest.h"
 #include "loads.h"
-#include "picklist.h"
+#include "seed_orders.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
@@ -229,260 +230,14 @@ Measure ordered_in(MMD* order, u16 line)
     return {unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, line)};
 }
 
-// Seed that comes back on an invoice of the order is as if it had never gone: three bad bags, and three others in their
-// place, leave as much open as before. What the order itself takes back is no less of what it sends, and neither is what
-// comes back before anything has gone: he had that from elsewhere. Where all had gone that came back, it still had when
-// the invoice is typed again on which it went.
-static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
-{
-    std::vector<SeedMove> to_come_back;
-    for (u16 at = 1; at <= fdlin(order, so::first_ordered); ++at)
-        if (const i64 ordered = quantity_in(fdget(order, so::first_ordered, at)); ordered < 0)
-            to_come_back.push_back({.seed = {rlget(order, so::variety, at), rlget(order, so::lot, at)},
-                                    .quantity = ordered,
-                                    .measure = ordered_in(order, at)});
-    const auto had_gone = [order](DMA document) {
-        return CheckFlagString(fdget(order, so::returned_on, 1), std::to_string(document).c_str());
-    };
-    struct Pair {
-        std::tuple<bool, bool, bool, bool, i64> rank;
-        SeedMove *back, *gone;
-    };
-    std::vector<Pair> pairs;
-    for (SeedMove& back : shipped) {
-        if (back.quantity <= 0) continue;
-        const auto add = [&](SeedMove& gone, bool was_shipped) {
-            const bool is_later = was_shipped && gone.of.document >= back.of.document;  // in the order of their filing
-            const bool may_be_it = !is_later || had_gone(back.of.document);
-            if (may_be_it && gone.quantity < 0 && is_same_variety(dbcur, gone.seed.variety, back.seed.variety))
-                pairs.push_back({{is_later, was_shipped, gone.seed.lot != back.seed.lot, gone.words != back.words,
-                                  std::abs(gone.price - back.price)},
-                                 &back,
-                                 &gone});
-        };
-        for (SeedMove& one : to_come_back) add(one, false);
-        for (SeedMove& one : shipped) add(one, true);
-    }
-    std::ranges::stable_sort(pairs, {}, &Pair::rank);
-    for (const auto& [rank, back, gone] : pairs) {
-        const i64 all = counted_in(gone->seed, -gone->quantity, gone->measure, back->measure),
-                  undone = std::min(all, back->quantity);
-        if (undone <= 0) continue;
-        gone->quantity += undone == all ? -gone->quantity : share(-gone->quantity, undone, all);
-        back->quantity -= undone;
-    }
-}
+// ---- What invoices have of its lines
 
-static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMove> shipped)
-{
-    const auto comes_back = [invoice](const SeedMove& line) {
-        return line.of.document == invoice && line.quantity > 0;
-    };
-    if (std::ranges::none_of(shipped, comes_back)) return;
-    set_off(dbcur, order, shipped);
-    const std::string own = std::to_string(invoice), known = text_in(order, so::returned_on);
-    if (std::ranges::any_of(shipped, comes_back) || CheckFlagString(fdget(order, so::returned_on, 1), own.c_str()))
-        return;
-    fdput(order, so::returned_on, 1, (known + (known.empty() ? "" : ",") + own).c_str());
-}
+static i64 open_on(MMD* order, u16 line) { return quantity_in(fdget(order, so::quantity, line)); }
 
-// What was shipped goes to order lines that it may serve, for its lot, its master's or sub-lots', or any: first to
-// lines in its words, and of these to those with the same name and bags, taxed as it is, and at its price. What is for
-// its own lot comes first only where all that is alike, then what is nearest to its price. The rest came in place of
-// another lot. What goes beyond them all was not ordered. Answers what those from "own" on took. earlier: loads that
-// went before.
-static std::vector<i64> take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped,
-                             size_t own = 0, size_t earlier = 0)
-{
-    enum Lot { its_lot, same_seed, no_lot, other_lot };
-    const auto lot_on = [&](u16 at, DMA lot) {
-        const DMA ordered = rlget(order, so::lot, at);
-        return ordered == lot ? its_lot : is_same_seed(dbcur, lot, ordered) ? same_seed : ordered ? other_lot : no_lot;
-    };
-    const auto unlike = [&](u16 at, const SeedMove& line) {
-        const Measure in = ordered_in(order, at);
-        const bool is_as_ordered = rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
-                                   parted(in.package).package == parted(line.measure.package).package;
-        const Lot lot = lot_on(at, line.seed.lot);
-        const UnitPrice filed = filed_price(fdget(order, so::unit_price, at)),
-                        agreed =
-                            is_as_ordered ? filed : cost_in(line.seed, filed, in, line.measure).value_or(UnitPrice());
-        const i64 off = std::abs(line.price - agreed);
-        const std::string words = text_in(order, so::description, at);
-        return std::tuple(lot == other_lot,
-                          line.words.starts_with(words) ? -int(words.size()) : 1,  // "... for Store 15" says more
-                          !is_as_ordered, line.taxable != text_in(order, so::taxable, at), off != 0, lot, off);
-    };
-    struct Pair {
-        decltype(unlike(0, {})) rank;
-        SeedMove* line;
-        u16 at;
-    };
-    set_off(dbcur, order, shipped);
-    std::vector<Pair> pairs;
-    for (SeedMove& line : shipped)
-        for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at)
-            if (open[at - 1u] > 0 && is_same_variety(dbcur, rlget(order, so::variety, at), line.seed.variety))
-                pairs.push_back({unlike(at, line), &line, at});
-    std::ranges::stable_sort(pairs, {}, &Pair::rank);
-    std::vector<i64> loads(open.size(), i64(earlier)), taken_by_own(open.size());
-    for (const auto& [rank, line, at] : pairs) {
-        if (open[at - 1u] <= 0 || line->quantity >= 0) continue;
-        const Measure in = ordered_in(order, at);
-        const i64 rest = -line->quantity;
-        const bool is_last = takes_all(line->seed, open[at - 1u], in, rest, line->measure, ++loads[at - 1u]);
-        const i64 wanted = is_last ? open[at - 1u] : counted_in(line->seed, rest, line->measure, in),
-                  taken = std::min(open[at - 1u], wanted);
-        if (!wanted) continue;
-        open[at - 1u] -= taken;
-        if (line >= shipped.data() + own) taken_by_own[at - 1u] += taken;
-        line->quantity = -left_of_load(rest, taken, wanted);
-    }
-    return taken_by_own;
-}
-
-static bool ships_from(MMD* invoice, DMA order)
-{
-    return rlget(invoice, rec::seed_si::order, 1) == order &&
-           !(fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void);
-}
-
-static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
-{
-    if (!ships_from(invoice, order)) return;
-    for (const SeedMove& line : seed_on(invoice, seed_sold))
-        if (line.seed.variety) shipped.push_back(line);
-}
-
-static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
-{
-    std::vector<SeedMove> shipped;
-    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
-        if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
-            add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
-    return shipped;
-}
-
-// Seed that was ordered in words alone may be named on its invoice.
-static void add_charges(std::vector<SeedMove>& charges, MMD* invoice, MMD* order)
-{
-    namespace si = rec::seed_si;
-    if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return;
-    const bool in_words = !rllin(order, so::variety);
-    const auto comes_back = [](const SeedMove& line) { return line.seed.variety && line.quantity > 0; };
-    const bool stays = std::ranges::none_of(seed_on(invoice, seed_sold), comes_back);
-    for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
-        if ((in_words || !rlget(invoice, si::variety, line)) && !is_blank(fdget(invoice, si::unit_price, line)))
-            charges.push_back({.seed = {rlget(invoice, si::variety, line)},
-                               .quantity = quantity_in(fdget(invoice, si::quantity, line)),
-                               .measure = measure_in(invoice, si::unit, si::package, line),
-                               .stays = stays,
-                               .price = filed_price(fdget(invoice, si::unit_price, line)),
-                               .words = text_in(invoice, si::description, line)});
-}
-
+// Freight, fees and the like, and what was ordered in words.
 static bool is_charge(MMD* order, u16 line)
 {
     return !rlget(order, so::variety, line) && !is_blank(fdget(order, so::unit_price, line));
-}
-
-static std::vector<SeedMove> charges_of(u16 dbcur, MMD* order, const std::set<DMA>& without)
-{
-    std::vector<SeedMove> charges;
-    bool has_any = false;
-    for (u16 line = 1; line <= fdlin(order, so::unit_price); ++line) has_any |= is_charge(order, line);
-    if (!has_any) return charges;
-    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices)
-        if (!without.contains(at)) add_charges(charges, Record(rcred(dbcur, at)), order);
-    return charges;
-}
-
-// What is given back with its seed is charged again with what goes in place of that.
-static void set_off_returned(std::vector<SeedMove>& charges)
-{
-    struct Pair {
-        i64 off;
-        SeedMove *back, *one;
-    };
-    std::vector<Pair> pairs;
-    for (SeedMove& back : charges)
-        for (SeedMove& one : charges)
-            if (back.quantity < 0 && !back.stays && one.quantity > 0 && one.words == back.words)
-                pairs.push_back({std::abs(one.price - back.price), &back, &one});
-    std::ranges::stable_sort(pairs, {}, &Pair::off);
-    for (const auto& [off, back, one] : pairs) {
-        const i64 both = std::min(-back->quantity, one->quantity);
-        back->quantity += both;
-        one->quantity -= both;
-    }
-}
-
-// First those that are called as on the order, each for the line whose price is nearest: each seed has its own tech fee.
-// Work in other words went for a line that no invoice names, if it costs as much or its words only say more: freight that
-// nobody had ordered is for none. An order in words alone may cost something else in the end; seed is for any of its lines.
-static std::vector<i64> left_of(MMD* order, std::vector<SeedMove> charges)
-{
-    std::vector<i64> left(fdlin(order, so::unit_price));
-    std::set<std::string> ordered, charged;
-    const auto words_on = [order](u16 line) { return text_in(order, so::description, line); };
-    for (const SeedMove& one : charges) charged.insert(one.words);
-    for (u16 line = 1; line <= left.size(); ++line) {
-        if (!is_charge(order, line)) continue;
-        const int count = is_blank(fdget(order, so::first_ordered, line)) ? so::quantity : so::first_ordered;
-        left[line - 1u] = quantity_in(fdget(order, count, line)) - trade::decimals_in(fdget(order, so::given_up, line));
-        ordered.insert(words_on(line));
-    }
-    set_off_returned(charges);
-    struct Pair {
-        std::pair<bool, i64> rank;
-        SeedMove* one;
-        u16 line;
-    };
-    const bool in_words = !rllin(order, so::variety);
-    std::vector<Pair> pairs;
-    for (SeedMove& one : charges)
-        for (u16 line = 1; line <= left.size(); ++line) {
-            if (!is_charge(order, line)) continue;
-            const std::string words = words_on(line);
-            const i64 off = std::abs(filed_price(fdget(order, so::unit_price, line)) - one.price);
-            const bool is_alike = !off || one.words.starts_with(words) || (in_words && one.quantity == left[line - 1u]);
-            const bool is_named = words == one.words, is_reworded = is_alike && !charged.contains(words);
-            if (is_named || (!ordered.contains(one.words) && (one.seed.variety || is_reworded)))
-                pairs.push_back({{!is_named, off}, &one, line});
-        }
-    std::ranges::stable_sort(pairs, {}, &Pair::rank);
-    for (const auto& [rank, one, line] : pairs) {
-        i64& its = left[line - 1u];
-        const uchar unit = ordered_in(order, line).unit;
-        const i64 taken = unit && unit != one->measure.unit && one->quantity
-                              ? its
-                              : std::clamp(one->quantity, std::min<i64>(its, 0), std::max<i64>(its, 0));
-        its -= taken;
-        one->quantity -= taken;
-    }
-    return left;
-}
-
-std::vector<i64> left_to_charge(u16 dbcur, MMD* order) { return left_of(order, charges_of(dbcur, order, {})); }
-
-static std::vector<i64> ordered_on(MMD* order)
-{
-    std::vector<i64> ordered(std::max(rllin(order, so::variety), fdlin(order, so::quantity)));
-    for (u16 line = 1; line <= ordered.size(); ++line)
-        if (rlget(order, so::variety, line)) ordered[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
-    return ordered;
-}
-
-i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in)
-{
-    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {});
-    std::vector<i64> open = ordered_on(order);
-    take(dbcur, open, order, shipped);
-    i64 beyond = 0;
-    for (const SeedMove& line : shipped)
-        if (line.quantity < 0 && is_same_variety(dbcur, line.seed.variety, variety))
-            beyond += counted_in(line.seed, -line.quantity, line.measure, in);
-    return beyond;
 }
 
 bool is_complete(MMD* order)
@@ -491,7 +246,7 @@ bool is_complete(MMD* order)
     bool has_any = false;
     for (u16 line = 1; line <= (in_words ? fdlin(order, so::unit_price) : rllin(order, so::variety)); ++line) {
         if (in_words ? !is_charge(order, line) : !rlget(order, so::variety, line)) continue;
-        if (quantity_in(fdget(order, so::quantity, line)) > 0) return false;
+        if (open_on(order, line) > 0) return false;
         has_any = true;
     }
     return has_any;
@@ -505,148 +260,274 @@ void follow_rest(MMD* order, bool was_complete)
     fixput<u16>(order, so::status, u16(complete ? status | so::f_closed : status & ~so::f_closed));
 }
 
-// Lots that have changed places on their order have as much to go as before, all in all.
-static void cancel_out(MMD* order, std::vector<i64>& typed)
+i64 gone_of(MMD* order, u16 line)
 {
-    const auto seed_on_line = [order](size_t at) {
-        const Measure in = ordered_in(order, u16(at + 1));
-        return std::tuple(rlget(order, so::variety, u16(at + 1)), in.unit, in.package);
+    return trade::came_of(quantity_in(fdget(order, so::first_ordered, line)),
+                          {open_on(order, line), trade::decimals_in(fdget(order, so::beyond, line))});
+}
+
+namespace
+{
+
+struct Shipped {
+    Seed seed;  // none: work, freight and the like
+    i64 rest;   // that no line of the order has yet; below nothing: it comes back
+    Measure measure;
+    UnitPrice price;
+    std::string words, taxable;
+    bool has_line = false;
+};
+
+std::vector<Shipped> shipped_on(MMD* invoice)
+{
+    namespace si = rec::seed_si;
+    std::vector<Shipped> all;
+    for (u16 line = 1; line <= std::max(rllin(invoice, si::variety), fdlin(invoice, si::unit_price)); ++line)
+        if (const DMA variety = rlget(invoice, si::variety, line);
+            variety || !is_blank(fdget(invoice, si::unit_price, line)))
+            all.push_back({{variety, rlget(invoice, si::lot, line)},
+                           quantity_in(fdget(invoice, si::quantity, line)),
+                           measure_in(invoice, si::unit, si::package, line),
+                           filed_price(fdget(invoice, si::unit_price, line)),
+                           text_in(invoice, si::description, line),
+                           text_in(invoice, si::taxable, line)});
+    return all;
+}
+
+// What one invoice takes of an order, and gives back.
+class Shipping
+{
+public:
+    Shipping(u16 dbcur, MMD* order, DMA invoice) : dbcur_(dbcur), order_(order), invoice_(invoice) {}
+
+    // What it had of each line, whatever stands there by now. before: the invoice as it was filed.
+    void give_back(MMD* before)
+    {
+        const std::vector<Shipped> had = shipped_on(before);
+        for (u16 line = 1; line <= fdlin(order_, so::drawn); ++line) {
+            const trade::DrawnBy drawn = trade::drawn_by(order_, so::drawn, line);
+            if (!drawn.contains(invoice_)) continue;
+            draw_on(line, -drawn.at(invoice_));
+            if (std::ranges::none_of(had, [&](const Shipped& one) { return is_named(one, line); }))
+                renamed_.insert(line);
+        }
+    }
+
+    // What comes back may go again, and another one in its place: so it comes first.
+    void draw(std::vector<Shipped> all)
+    {
+        for (const bool comes_back : {true, false}) {
+            const std::vector<Pair> pairs = paired(all, comes_back);
+            for (const Pair& pair : pairs) draw_open(pair);
+            for (const Pair& pair : pairs) draw_beyond(pair);
+        }
+    }
+
+private:
+    enum Lot { its_lot, same_seed, no_lot, other_lot };
+    struct Rank {
+        bool is_in_place;   // of another seed, or of other words
+        bool is_other_lot;  // than the one that was ordered
+        int words;          // "... for Store 15" says more
+        bool is_other_name, is_taxed_otherwise, costs_otherwise;
+        Lot lot;
+        i64 off;  // in its price
+        auto operator<=>(const Rank&) const = default;
     };
-    for (size_t more = 0; more < typed.size(); ++more)
-        for (size_t less = 0; less < typed.size(); ++less) {
-            if (typed[more] <= 0 || typed[less] >= 0 || seed_on_line(more) != seed_on_line(less)) continue;
-            const i64 both = std::min(typed[more], -typed[less]);
-            typed[more] -= both;
-            typed[less] += both;
+    struct Pair {
+        Rank rank;
+        Shipped* shipped;
+        u16 line;
+    };
+
+    // The lines of the order that each may have, the best first.
+    std::vector<Pair> paired(std::vector<Shipped>& all, bool comes_back) const
+    {
+        std::vector<Pair> pairs;
+        const u16 last = std::max(rllin(order_, so::variety), fdlin(order_, so::unit_price));
+        for (Shipped& shipped : all)
+            for (u16 line = 1; line <= last && (shipped.rest < 0) == comes_back; ++line)
+                if (may_be(shipped, line)) pairs.push_back({rank(shipped, line), &shipped, line});
+        std::ranges::stable_sort(pairs, {}, &Pair::rank);
+        return pairs;
+    }
+
+    bool is_named(const Shipped& shipped, u16 line) const
+    {
+        const DMA variety = rlget(order_, so::variety, line);
+        return is_same_variety(dbcur_, variety, shipped.seed.variety) &&
+               (variety || shipped.words == text_in(order_, so::description, line));
+    }
+
+    // Seed that was ordered in words alone is named on its invoice. Work is called otherwise there if it costs as much.
+    bool may_be(const Shipped& shipped, u16 line) const
+    {
+        const bool is_seed = rlget(order_, so::variety, line);
+        if (is_named(shipped, line) || (renamed_.contains(line) && is_seed == (shipped.seed.variety != 0))) return true;
+        if (!is_charge(order_, line)) return false;
+        if (shipped.seed.variety) return !rllin(order_, so::variety);
+        return shipped.words.starts_with(text_in(order_, so::description, line)) ||
+               filed_price(fdget(order_, so::unit_price, line)) == shipped.price;
+    }
+
+    Rank rank(const Shipped& shipped, u16 line) const
+    {
+        const Measure in = ordered_in(order_, line);
+        const DMA variety = rlget(order_, so::variety, line), ordered = rlget(order_, so::lot, line);
+        const Lot lot = ordered == shipped.seed.lot                       ? its_lot
+                        : is_same_seed(dbcur_, shipped.seed.lot, ordered) ? same_seed
+                        : ordered                                         ? other_lot
+                                                                          : no_lot;
+        const bool is_as_ordered = variety == shipped.seed.variety && in.unit == shipped.measure.unit &&
+                                   parted(in.package).package == parted(shipped.measure.package).package;
+        const UnitPrice filed = filed_price(fdget(order_, so::unit_price, line)),
+                        agreed = is_as_ordered || !variety
+                                     ? filed
+                                     : cost_in(shipped.seed, filed, in, shipped.measure).value_or(UnitPrice());
+        const i64 off = std::abs(shipped.price - agreed);
+        const std::string words = text_in(order_, so::description, line);
+        return {!is_named(shipped, line),
+                lot == other_lot,
+                shipped.words.starts_with(words) ? -int(words.size()) : 1,
+                !is_as_ordered,
+                shipped.taxable != text_in(order_, so::taxable, line),
+                off != 0,
+                lot,
+                off};
+    }
+
+    i64 counted_there(const Shipped& shipped, u16 line) const
+    {
+        return rlget(order_, so::variety, line)
+                   ? counted_in(shipped.seed, shipped.rest, shipped.measure, ordered_in(order_, line))
+                   : shipped.rest;
+    }
+
+    // As much as is open, or of what comes back as much as has gone.
+    void draw_open(const Pair& pair)
+    {
+        const auto& [rank, shipped, line] = pair;
+        if (!shipped->rest || (rank.is_in_place && (shipped->has_line || had_.contains(line)))) return;
+        const i64 open = open_on(order_, line), wanted = counted_there(*shipped, line);
+        // Its last load was rounded, too: nothing is open any more.
+        const bool is_last =
+            rlget(order_, so::variety, line) &&
+            takes_all(shipped->seed, open, ordered_in(order_, line), shipped->rest, shipped->measure, 1);
+        const i64 there = wanted < 0 ? -std::max(gone_of(order_, line), std::max<i64>(-open, 0)) : open,
+                  taken = is_last ? wanted : std::clamp(there, std::min<i64>(wanted, 0), std::max<i64>(wanted, 0));
+        if (!taken) return;
+        if (!rank.is_in_place) had_.insert(line);
+        shipped->has_line = true;
+        shipped->rest = left_of_load(shipped->rest, taken, wanted);
+        draw_on(line, taken, is_last);
+    }
+
+    // More than was ordered is kept on the line that it fits best. What came back beyond it he had from elsewhere.
+    void draw_beyond(const Pair& pair)
+    {
+        if (pair.shipped->rest <= 0 || pair.rank.is_in_place) return;
+        draw_on(pair.line, counted_there(*pair.shipped, pair.line));
+        pair.shipped->rest = 0;
+    }
+
+    void draw_on(u16 line, i64 quantity, bool is_last = false)
+    {
+        const i64 ordered = quantity_in(fdget(order_, so::first_ordered, line)),
+                  gone = gone_of(order_, line) + quantity;
+        const auto [open, beyond] = is_last ? trade::OrderRest{0, gone - ordered} : trade::rest_of(ordered, gone);
+        fdput(order_, so::quantity, line, open ? quantity_text(open).c_str() : "0");
+        fdput(order_, so::beyond, line, beyond ? quantity_text(beyond).c_str() : "");
+        trade::DrawnBy drawn = trade::drawn_by(order_, so::drawn, line);
+        if (!(drawn[invoice_] += quantity)) drawn.erase(invoice_);
+        trade::put_drawn_by(order_, so::drawn, line, drawn);
+    }
+
+    const u16 dbcur_;
+    MMD* const order_;
+    const DMA invoice_;
+    std::set<u16> renamed_;  // lines that the invoice had, and that are for something else by now
+    std::set<u16> had_;      // lines that it has as they were ordered: nothing else stands for them
+};
+
+}  // namespace
+
+// Who says that less has gone of a line, and as much more of another one for such seed, has moved it.
+static void follow_moved(MMD* before, MMD* order, const std::vector<u16>& on_file)
+{
+    const auto more = [&](u16 line) {
+        const u16 was = on_file[line - 1u];
+        return was ? gone_of(order, line) - gone_of(before, was) : 0;
+    };
+    const auto seed = [order](u16 line) {
+        const Measure in = ordered_in(order, line);
+        return std::tuple(rlget(order, so::variety, line), in.unit, in.package);
+    };
+    for (u16 from = 1; from <= on_file.size(); ++from)
+        for (u16 to = 1; to <= on_file.size(); ++to) {
+            i64 moved = more(to);
+            if (moved <= 0 || moved != -more(from) || seed(from) != seed(to)) continue;
+            trade::DrawnBy left = trade::drawn_by(order, so::drawn, from), its = trade::drawn_by(order, so::drawn, to);
+            for (auto& [invoice, quantity] : left) {
+                const i64 goes = std::clamp<i64>(quantity, 0, moved);
+                quantity -= goes;
+                its[invoice] += goes;
+                moved -= goes;
+            }
+            trade::put_drawn_by(order, so::drawn, from, left);
+            trade::put_drawn_by(order, so::drawn, to, its);
         }
 }
 
-static void put_open(MMD* order, u16 line, i64 open)
+trade::DrawnBy gone_unordered(u16 dbcur, MMD* order, const Seed& seed, const Measure& in)
 {
-    if (rlget(order, so::variety, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
-}
-
-// Whose line on the order is for another variety by now still leaves what had gone off it. What went in place of something
-// else is on the invoice still.
-static void leave_reworded(MMD* order, std::span<SeedMove> lines, std::span<const SeedMove> now, std::vector<i64>& gone,
-                           std::vector<i64>& back)
-{
-    const auto stays = [now](const SeedMove& line) {
-        return std::ranges::any_of(now, [&](const SeedMove& one) { return one.seed.variety == line.seed.variety; });
-    };
-    for (SeedMove& line : lines)
-        for (u16 at = 1; at <= gone.size() && line.quantity < 0 && !stays(line); ++at) {
-            i64& its = gone[at - 1u];
-            if (its <= 0 || counted_in(line.seed, -line.quantity, line.measure, ordered_in(order, at)) != its) continue;
-            back[at - 1u] += std::exchange(its, 0);
-            line.quantity = 0;
-        }
-}
-
-// An invoice takes from what is open, and gives back to the lines off which it went: they may have other lots, words or
-// prices by now. False: seed has come back, or somebody has typed that more is to go than its invoices leave.
-static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<SeedMove>& others,
-                       std::span<const SeedMove> before)
-{
-    std::vector<SeedMove> all = others, now;
-    all.insert(all.end(), before.begin(), before.end());
-    if (invoice) add_shipped(now, invoice, order->MMD_RCD->RCD_mlDMA);
-    const auto comes_back = [](const SeedMove& line) { return line.quantity > 0; };
-    std::vector<i64> open = ordered_on(order), gone = open;
-    if (std::ranges::any_of(all, comes_back) || std::ranges::any_of(now, comes_back) ||
-        std::ranges::any_of(open, [](i64 ordered) { return ordered < 0; }))
-        return false;
-    for (u16 line = 1; line <= open.size(); ++line) {
-        open[line - 1u] = quantity_in(fdget(order, so::quantity, line));
-        gone[line - 1u] -= open[line - 1u] + trade::decimals_in(fdget(order, so::given_up, line));
+    trade::DrawnBy gone;
+    const auto is_it = [&](DMA variety) { return is_same_variety(dbcur, variety, seed.variety); };
+    if (!seed.variety || std::ranges::any_of(links_in(order, so::variety), is_it)) return gone;
+    for (Walk invoices(dbcur, gbl->siix2[dbcur], order->MMD_RCD->RCD_mlDMA); const DMA at : invoices) {
+        const Record invoice(rcred(dbcur, at));
+        if (!invoice || fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void) continue;
+        for (const Shipped& one : shipped_on(invoice))
+            if (is_it(one.seed.variety)) gone[at] += counted_in(one.seed, one.rest, one.measure, in);
     }
-    if (!before.empty()) {
-        std::vector<i64> back = take(dbcur, gone, order, all, others.size());
-        leave_reworded(order, std::span(all).subspan(others.size()), now, gone, back);
-        if (std::ranges::any_of(all, [](const SeedMove& line) { return line.quantity < 0; })) return false;
-        std::ranges::transform(open, back, open.begin(), std::plus());
-    }
-    take(dbcur, open, order, now, 0, others.size());
-    for (u16 line = 1; line <= open.size(); ++line) put_open(order, line, open[line - 1u]);
-    return true;
+    return gone;
 }
 
-static void put_charge(MMD* order, u16 line, i64 open)
+void follow_shipped(u16 dbcur, MMD* before, MMD* order, const std::vector<u16>& on_file)
 {
-    if (is_charge(order, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
+    for (const int field : {so::beyond, so::drawn}) fdput(order, field, 0, "");
+    for (u16 line = 1; line <= on_file.size(); ++line) {
+        const Seed seed{rlget(order, so::variety, line), rlget(order, so::lot, line)};
+        trade::DrawnBy drawn = gone_unordered(dbcur, before, seed, ordered_in(order, line));
+        if (const u16 was = on_file[line - 1u]; was && drawn.empty()) drawn = trade::drawn_by(before, so::drawn, was);
+        if (!drawn.empty()) trade::put_drawn_by(order, so::drawn, line, drawn);
+        if (is_blank(fdget(order, so::quantity, line)))
+            fdput(order, so::quantity, line, text_in(order, so::first_ordered, line).c_str());
+    }
+    follow_moved(before, order, on_file);
+    follow_drawn(before, order, on_file,
+                 {so::variety, so::lot, so::first_ordered, so::quantity, so::beyond, so::drawn, ordered_in});
 }
 
-void follow_charges(u16 dbcur, MMD* order)
-{
-    const std::vector<i64> left = left_to_charge(dbcur, order);
-    for (u16 line = 1; line <= left.size(); ++line) {
-        const uchar* const said = fdget(order, so::quantity, line);
-        const i64 its = left[line - 1u], typed = quantity_in(said),
-                  open = is_blank(said) || its < 0 ? its : std::clamp<i64>(typed, 0, its);
-        if (open != typed) put_charge(order, line, open);
-        if (open != its) fdput(order, so::given_up, line, quantity_text(its - open).c_str());
-    }
-}
-
-static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
-{
-    const u16 all = std::max({rllin(order, so::variety), fdlin(order, so::quantity), fdlin(order, so::unit_price)});
-    for (u16 line = 1; line <= all; ++line)
-        if (is_blank(fdget(order, so::first_ordered, line))) {
-            const std::string count = text_in(order, so::quantity, line);
-            fdput(order, so::first_ordered, line, count.empty() && is_charge(order, line) ? "1" : count.c_str());
-        }
-    const bool was_complete = is_complete(order);
-    const std::set<DMA> own{gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0};
-    std::vector<SeedMove> charges = charges_of(dbcur, order, own);
-    add_charges(charges, invoice, order);
-    const std::vector<i64> left = left_of(order, std::move(charges));
-    for (u16 line = 1; line <= left.size(); ++line) put_charge(order, line, left[line - 1u]);
-    if (!rllin(order, so::variety)) return follow_rest(order, was_complete);
-    const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
-    std::vector<SeedMove> shipped = shipped_on(dbcur, order, own);
-    if (ship_alone(dbcur, order, invoice, shipped, before)) return follow_rest(order, was_complete);
-    std::vector<i64> ordered = ordered_on(order);
-    const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
-        std::vector<i64> open = ordered;
-        take(dbcur, open, order, gone_by_now);
-        return open;
-    };
-    // Who gives up the rest of a line, or sends another variety for it, types how much is still to go. That stays.
-    std::vector<SeedMove> shipped_before = shipped;
-    shipped_before.insert(shipped_before.end(), before.begin(), before.end());
-    const std::vector<i64> usual = still_open(std::move(shipped_before));
-    std::vector<i64> typed(lines);
-    for (u16 line = 1; line <= lines; ++line)
-        if (ordered[line - 1u]) typed[line - 1u] = quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
-    cancel_out(order, typed);
-    for (u16 line = 1; line <= lines; ++line) ordered[line - 1u] += typed[line - 1u];
-    if (invoice) {
-        add_shipped(shipped, invoice, order->MMD_RCD->RCD_mlDMA);
-        note_returned(dbcur, order, invoice->MMD_RCD->RCD_mlDMA, shipped);
-    }
-    const std::vector<i64> open = still_open(std::move(shipped));
-    for (u16 line = 1; line <= lines; ++line) {
-        const i64 before = quantity_in(fdget(order, so::quantity, line));
-        const i64 most = std::max<i64>(quantity_in(fdget(order, so::first_ordered, line)), before);
-        put_open(order, line, std::min(open[line - 1u], most));
-    }
-    follow_rest(order, was_complete);
-}
-
-bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
+bool ship_from_order(u16 dbcur, DMA address, MMD* before, MMD* now)
 {
     Record order;
     if (!hold_other(dbcur, address, order)) return false;
     if (!order) return true;
-    ship(dbcur, order, invoice, gone, before);
+    const bool was_complete = is_complete(order);
+    Shipping shipping(dbcur, order, (now ? now : before)->MMD_RCD->RCD_mlDMA);
+    if (before) shipping.give_back(before);
+    if (now) shipping.draw(shipped_on(now));
+    follow_rest(order, was_complete);
     return rcwrt(dbcur, order) && list_committed(dbcur, order, true);
 }
 
 Record order_without(u16 dbcur, DMA address, MMD* invoice)
 {
     Record order(rcredf(dbcur, address, so::file));
-    if (order) ship(dbcur, order, nullptr, invoice->MMD_RCD->RCD_mlDMA, seed_on(invoice, seed_sold));
+    if (!order) return order;
+    const bool was_complete = is_complete(order);
+    Shipping(dbcur, order, invoice->MMD_RCD->RCD_mlDMA).give_back(invoice);
+    follow_rest(order, was_complete);
     return order;
 }
 

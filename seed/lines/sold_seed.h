@@ -1,6 +1,7 @@
 // Seed that is sold: what it is called and costs, and the sales orders from which invoices ship it.
 #pragma once
 #include "seed_lines.h"
+#include "../../trade/order_rest.h"
 
 #pragma GCC visibility push(default)
 namespace seed
@@ -26,21 +27,19 @@ struct SeedPrice {
 SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in);
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
-// Freight, fees and the like, by line: how many its invoices leave. One without a number is one.
-std::vector<i64> left_to_charge(u16 dbcur, MMD* order);
-// An order that is typed anew, and written, says the same. Who types less doesn't want the rest, or it was charged before.
-void follow_charges(u16 dbcur, MMD* order);
-// How much more of a variety went on a sales order than its lines had ordered, or without any for it.
-i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in);
+i64 gone_of(MMD* order, u16 line);         // with what went beyond it, and what nobody wants any more
 // Nothing of its seed is still to go, or of the work where it has none: then it closes, and opens again for what is ordered
 // later. What the clerk has closed while some was open stays closed.
 bool is_complete(MMD* order);
 void follow_rest(MMD* order, bool was_complete);
-// What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
-// written, or the address of one that no longer counts; "before" is what it had shipped until now. False: another user
-// holds the order, and was named.
-bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone, std::span<const SeedMove> before);
+// An order keeps how much each invoice has of its lines. What this one had goes back, and its lines as they are now take the
+// place. Null: it is new, or ends. False: another user holds the order, and was named.
+bool ship_from_order(u16 dbcur, DMA order, MMD* before, MMD* now);
 Record order_without(u16 dbcur, DMA order, MMD* invoice);  // as it would be, had that never been filed
+// An order that is filed again keeps what has gone of each line. on_file: where that stood; 0: it is new.
+void follow_shipped(u16 dbcur, MMD* before, MMD* order, const std::vector<u16>& on_file);
+// What each invoice of the order has of seed that the order doesn't name. It counts once the order does.
+trade::DrawnBy gone_unordered(u16 dbcur, MMD* order, const Seed& seed, const Measure& in);
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
 void follow_words(u16 dbcur, MMD* order, u16 line, DMA was);  // to the variety that stands there now
