@@ -76,7 +76,7 @@ struct Shelf {
     bool newest_first() const { return flags & (LAST_FIRST | UNIT_COST); }
 };
 
-enum class First : u8 { as_before, of_bill, at_that_cost, any };
+enum class First : u8 { as_before, of_bill, at_that_cost, any };  // whose turn it is to leave
 
 struct Issue {
     Part& part;

@@ -7,7 +7,6 @@
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/one.h"
-#include "rec/tj.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
 

@@ -31,19 +31,12 @@ static void leave_where_it_stands(Goods& g)
     const u16 dbcur = get_thread_dbcur();
     if (!g.serial || g.quantity >= 0) return;
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    DMA lot = 0, place = 0;
-    bool stands = false;
     for (u16 line = item ? fdlin(item, rec::inv::stock_quantity) : u16(0); line; --line) {
         if (rlget(item, rec::inv::stock_serial, line) != g.serial) continue;
         if (s8btd(fdget(item, rec::inv::stock_quantity, line)) <= 0) continue;
-        lot = rlget(item, rec::inv::stock_lot, line);
-        place = rlget(item, rec::inv::stock_location, line);
-        if (lot == g.lot && place == g.place) return;
-        stands = true;
+        g.lot = rlget(item, rec::inv::stock_lot, line);
+        g.place = rlget(item, rec::inv::stock_location, line);
     }
-    if (!stands) return;
-    g.lot = lot;
-    g.place = place;
 }
 
 // Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought
@@ -165,11 +158,11 @@ static bool move_goods(Goods& g, bool again)
     return true;
 }
 
-// A mistyped bill has said what one costs.
-static bool forget_cost(const Goods& g)
+// What a mistyped bill has told its item.
+static bool take_back_cost(const Goods& g)
 {
     if (!g.as_bought || !g.come_on || g.quantity <= 0 || !g.moved_at) return true;
-    return ::forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
+    return forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
 }
 
 // Its lines name items, and move none.
@@ -243,7 +236,7 @@ static bool take_back(const Goods& g, Moves& later)
         later.push_back({one.item, one.stock_line, 0, is_own ? 0 : one.cents - worth_by_now(one), one.at});
         back.push_back(later.back());
     }
-    return make_moves(back) && forget_cost(g);
+    return make_moves(back) && take_back_cost(g);
 }
 
 void MovingDocument::comes_back()
