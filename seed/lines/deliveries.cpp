@@ -100,38 +100,35 @@ void remember(MMD* bill, u16 line, const Billed& its)
 
 // ---- What belongs together
 
-bool Load::is_anew() const { return when.filed < (receiver ? receiver : being_filed); }
+bool Load::is_for_earlier() const { return when.filed < (receiver ? receiver : being_filed); }
 
-i64 Delivery::came() const
+i64 Delivery::waiting() const
 {
-    return std::accumulate(loads.begin(), loads.end(), i64(0),
-                           [](i64 sum, const Load& one) { return sum + one.quantity; });
-}
-
-i64 Delivery::taken_back() const
-{
-    return std::accumulate(bills.begin(), bills.end(), i64(0),
-                           [](i64 sum, const Billed& one) { return sum + one.cents(); });
+    i64 cents = 0;
+    for (const Load& load : loads) cents += load.cents;
+    for (const Billed& bill : bills) cents -= bill.cents();
+    return cents;
 }
 
 i64 Delivery::missing() const
 {
-    const i64 billed = std::accumulate(bills.begin(), bills.end(), i64(0),
-                                       [](i64 sum, const Billed& one) { return sum + one.quantity; });
-    return is_same(came(), billed) ? 0 : std::max<i64>(billed - came(), 0);
+    i64 came = 0, billed = 0;
+    for (const Load& load : loads) came += load.quantity;
+    for (const Billed& bill : bills) billed += bill.quantity;
+    return is_same(came, billed) ? 0 : std::max<i64>(billed - came, 0);
 }
 
-// What is typed in place of void ones brings its part of that: the rest may come with the next one.
+// A load that was typed in place of a void one may bring only part of that: the rest may come with the next one.
 Delivery::Awaited Delivery::awaited() const
 {
     std::set<When> there;
     for (const Load& load : loads)
-        if (!load.is_anew()) there.insert(load.when);
-    i64 anew = 0;
+        if (!load.is_for_earlier()) there.insert(load.when);
+    i64 replaced = 0;
     for (const Load& load : loads)
-        if (!there.contains(load.when)) anew += load.quantity;
+        if (!there.contains(load.when)) replaced += load.quantity;
     When last;
-    Billed::Part gone;
+    LoadPart gone;
     for (const Billed& bill : bills)
         for (const auto& [load, part] : bill.loads)
             if (!there.contains(load)) {
@@ -139,8 +136,8 @@ Delivery::Awaited Delivery::awaited() const
                 gone.quantity += part.quantity;
                 gone.cents += part.cents;
             }
-    if (gone.quantity <= anew || is_like(anew, gone.quantity)) return {};
-    return {last, share(gone.cents, std::min(gone.quantity - anew, missing()), gone.quantity)};
+    if (gone.quantity <= replaced || is_like(replaced, gone.quantity)) return {};
+    return {last, share(gone.cents, std::min(gone.quantity - replaced, missing()), gone.quantity)};
 }
 
 std::set<DMA> Delivery::payees() const
@@ -172,48 +169,78 @@ i64 Delivery::paid_by(const Billed& bill, DMA payee) const
     return share(bill.for_others, part(payee, whole_share), whole_share - part(own, whole_share));
 }
 
-// A bill pays for the loads of its receivers. What it is for beyond those came with them, on others that belong together.
-std::vector<Billed::Part> Delivery::unbilled(DMA payee) const
+namespace
+{
+
+struct Due {  // a payee's part of a load
+    const Load& load;
+    const i64 quantity;
+    i64 unpaid = quantity;
+
+    i64 pay(i64 billed)  // answers what is billed beyond it. A credit pays nothing
+    {
+        const i64 paid = std::clamp<i64>(billed, 0, unpaid);
+        unpaid -= paid;
+        return billed - paid;
+    }
+};
+
+i64 pay_own(std::span<Due> dues, const std::set<DMA>& receivers, i64 billed)
+{
+    for (Due& due : dues)
+        if (receivers.contains(due.load.receiver)) billed = due.pay(billed);
+    return billed;
+}
+
+// What bills are for beyond their own loads came with them, on others that belong together. What is credited is open again
+// on the last load.
+void pay_others(std::span<Due> dues, i64 billed)
+{
+    for (Due& due : dues) billed = due.pay(billed);
+    if (billed < 0) dues.back().unpaid = std::min(dues.back().unpaid - billed, dues.back().quantity);
+}
+
+// So little is left that it was only weighed on another scale: nobody bills that.
+bool is_paid(std::span<const Due> dues, i64 rounding)
+{
+    i64 all = 0, unpaid = 0, least = dues.front().quantity;
+    for (const Due& due : dues) {
+        all += due.quantity;
+        unpaid += due.unpaid;
+        least = std::min(least, due.quantity);
+    }
+    return unpaid <= all / rounding && unpaid * 2 < least;
+}
+
+}  // namespace
+
+std::vector<LoadPart> Delivery::unbilled(DMA payee) const
 {
     if (loads.empty()) return {};
-    std::vector<i64> his;
-    for (const Load& load : loads) his.push_back(part(payee, load.quantity));
-    std::vector<i64> left = his;
-    const auto pay = [&](i64 quantity, const auto& is_its) {  // answers what those don't have
-        for (size_t at = 0; at < loads.size(); ++at) {
-            const i64 its = is_its(loads[at]) ? std::clamp<i64>(quantity, 0, left[at]) : 0;
-            left[at] -= its;
-            quantity -= its;
-        }
-        return quantity;
-    };
+    std::vector<Due> dues;
+    for (const Load& load : loads) dues.push_back({load, part(payee, load.quantity)});
     i64 beyond = 0;
-    for (const Billed& bill : bills)
-        beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.receivers.contains(load.receiver); });
-    beyond = pay(beyond, [](const Load&) { return true; });
-    if (beyond < 0) left.back() = std::min(left.back() - beyond, his.back());  // credited
-    const i64 all = std::accumulate(his.begin(), his.end(), i64(0)),
-              rest = std::accumulate(left.begin(), left.end(), i64(0));
-    const i64 rounding = growers.empty() ? 100 : 1000;  // by another scale
-    if (rest <= all / rounding && rest * 2 < std::ranges::min(his)) std::ranges::fill(left, 0);
-    std::vector<Billed::Part> parts;
-    for (size_t at = 0; at < loads.size(); ++at)
-        parts.push_back({left[at], bills.empty() ? part(payee, loads[at].cents)
-                                                 : share(part(payee, loads[at].usual), left[at], his[at])});
+    for (const Billed& bill : bills) beyond += pay_own(dues, bill.receivers, paid_by(bill, payee));
+    pay_others(dues, beyond);
+    if (is_paid(dues, growers.empty() ? 100 : 1000)) return std::vector<LoadPart>(loads.size());
+    std::vector<LoadPart> parts;
+    for (const Due& due : dues)
+        parts.push_back({due.unpaid, bills.empty() ? part(payee, due.load.cents)
+                                                   : share(part(payee, due.load.usual), due.unpaid, due.quantity)});
     return parts;
 }
 
-std::vector<Billed::Part> Delivery::unbilled() const
+std::vector<LoadPart> Delivery::unbilled() const
 {
-    std::vector<Billed::Part> all(loads.size());
+    std::vector<LoadPart> all(loads.size());
     for (const DMA payee : payees()) {
-        const std::vector<Billed::Part> his = unbilled(payee);
+        const std::vector<LoadPart> his = unbilled(payee);
         for (size_t at = 0; at < all.size(); ++at) all[at].quantity += his[at].quantity, all[at].cents += his[at].cents;
     }
     return all;
 }
 
-static i64 cents_of(std::span<const Billed::Part> parts)
+static i64 cents_of(std::span<const LoadPart> parts)
 {
     return std::accumulate(parts.begin(), parts.end(), i64(0),
                            [](i64 sum, const auto& one) { return sum + one.cents; });
@@ -221,7 +248,7 @@ static i64 cents_of(std::span<const Billed::Part> parts)
 
 bool Delivery::is_billed() const
 {
-    return !bills.empty() && std::ranges::all_of(unbilled(), [](const Billed::Part& one) { return !one.quantity; });
+    return !bills.empty() && std::ranges::all_of(unbilled(), [](const LoadPart& one) { return !one.quantity; });
 }
 
 std::string Delivery::numbers(u16 dbcur) const
@@ -267,9 +294,9 @@ Delivery& Deliveries::join(const std::set<DMA>& places)
     Delivery* own = nullptr;
     for (const DMA place : places) {
         const auto known = places_.find(place);
-        if (known == places_.end() || known->second == own) continue;
-        Delivery* const other = known->second;
-        if (!std::exchange(own, own ? own : other)) continue;
+        Delivery* const other = known == places_.end() ? own : known->second;
+        if (!own) own = other;
+        if (other == own) continue;
         std::ranges::move(other->loads, std::back_inserter(own->loads));
         std::ranges::move(other->bills, std::back_inserter(own->bills));
         if (own->growers.empty()) own->growers = other->growers;
@@ -341,24 +368,23 @@ void Deliveries::add_bill(MMD* bill, DMA typed, std::span<const Waiting> naming)
 
 Delivery& Deliveries::of(const Billed& its) { return join(its.receivers); }
 
+// All that waits on the account, but for what no bill is for yet.
 void Deliveries::take_back(Billed& its)
 {
-    Delivery& all = join(its.receivers);
-    const std::vector<Billed::Part> before = all.unbilled();
-    const i64 others = all.taken_back();
-    all.bills.push_back(its);
-    const std::vector<Billed::Part> after = all.unbilled();
-    i64 cents = -cents_of(after) - others;
-    for (const Load& load : all.loads) cents += load.cents;
+    Delivery& delivery = join(its.receivers);
+    const std::vector<LoadPart> before = delivery.unbilled();
+    delivery.bills.push_back(its);
+    const std::vector<LoadPart> after = delivery.unbilled();
+    i64 cents = delivery.waiting() - cents_of(after);
     if ((cents < 0) != (its.quantity < 0)) cents = 0;  // its receivers are void
-    Billed::Part* last = nullptr;
-    for (size_t at = 0; at < all.loads.size(); ++at) {
-        const Load& load = all.loads[at];
-        Billed::Part part{before[at].quantity - after[at].quantity, load.cents - after[at].cents};
+    LoadPart* last = nullptr;
+    for (size_t at = 0; at < delivery.loads.size(); ++at) {
+        const Load& load = delivery.loads[at];
+        LoadPart part{before[at].quantity - after[at].quantity, load.cents - after[at].cents};
         if (!part.quantity) continue;
-        for (const Billed& bill : all.bills)
-            for (const auto& [when, taken] : bill.loads)
-                if (when == load.when) part.cents -= taken.cents;
+        for (const Billed& bill : delivery.bills)
+            if (const auto taken = bill.loads.find(load.when); taken != bill.loads.end())
+                part.cents -= taken->second.cents;
         if (!its.against.gl && load.cents) its.against = load.against;
         last = &its.loads[load.when];
         last->quantity += part.quantity;
@@ -366,49 +392,49 @@ void Deliveries::take_back(Billed& its)
         cents -= part.cents;
         its.came += part.quantity;
     }
-    if (its.loads.empty() && !all.loads.empty()) its.loads[all.loads.back().when].quantity = std::abs(its.quantity);
-    if (!last && !its.loads.empty()) last = &its.loads.begin()->second;
-    if (last) last->cents += cents;
-    if (!its.against.gl)
-        for (const Load& load : all.loads) its.against = load.against;
+    if (!last && !delivery.loads.empty()) {
+        last = &its.loads[delivery.loads.back().when];
+        last->quantity = std::abs(its.quantity);
+    }
+    if (last) last->cents += cents;  // with what is rounded
+    if (!its.against.gl && !delivery.loads.empty()) its.against = delivery.loads.back().against;
     // Nobody waits for what is only weighed otherwise, nor for what is others' on the contract.
-    its.missing = all.loads.empty() ? its.quantity : std::min(all.missing(), its.quantity);
-    all.bills.back() = its;
+    its.missing = delivery.loads.empty() ? its.quantity : std::min(delivery.missing(), its.quantity);
+    delivery.bills.back() = its;
 }
 
 Delivery& Deliveries::of(std::span<const Load> own)
 {
     std::set<DMA> places;
     for (const Load& load : own) places.merge(places_of(load));
-    Delivery& all = join(places);
-    if (all.growers.empty() && !own.empty()) all.growers = orders_[own[0].contract].growers;
-    return all;
+    Delivery& delivery = join(places);
+    if (delivery.growers.empty() && !own.empty()) delivery.growers = orders_[own[0].contract].growers;
+    return delivery;
 }
 
 i64 Deliveries::to_bring(std::span<const Load> own)
 {
-    Delivery& all = of(own);
-    i64 cents = all.taken_back();
-    for (const Load& load : all.loads) cents -= load.cents;
+    Delivery& delivery = of(own);
+    const i64 waiting = delivery.waiting();
     for (const Load& load : own) {
         const auto same = std::ranges::find_if(
-            all.loads, [&](const Load& one) { return one.receiver == load.receiver && one.when == load.when; });
-        if (same == all.loads.end()) {
-            all.loads.push_back(load);
+            delivery.loads, [&](const Load& one) { return one.receiver == load.receiver && one.when == load.when; });
+        if (same == delivery.loads.end()) {
+            delivery.loads.push_back(load);
             continue;
         }
         same->quantity += load.quantity;
         same->usual += load.usual;
     }
-    return cents + cents_of(all.unbilled()) - all.awaited().cents;
+    return cents_of(delivery.unbilled()) - delivery.awaited().cents - waiting;
 }
 
 std::vector<Load> Deliveries::unbilled(DMA vendor) const
 {
     std::vector<Load> found;
     for (const Delivery& one : all) {
-        const std::vector<Billed::Part> parts = one.unbilled(),
-                                        his = one.unbilled(one.payees().contains(vendor) ? vendor : 0);
+        const std::vector<LoadPart> parts = one.unbilled(),
+                                    his = one.unbilled(one.payees().contains(vendor) ? vendor : 0);
         for (size_t at = 0; at < parts.size(); ++at) {
             Load load = one.loads[at];
             const std::set<DMA>& owners = orders_.at(load.contract).vendors;

@@ -22,21 +22,22 @@ struct Load {  // a line of a receiver
     bool is_anybodys = false;     // bags that nobody had ordered
     i64 his = 0;                  // part of the grower who was asked for
 
-    bool is_anew() const;  // typed for seed that was billed with an earlier load, and has the name of that
+    bool is_for_earlier() const;  // typed for seed that was billed with an earlier load, whose name it has
+};
+
+struct LoadPart {
+    i64 quantity = 0, cents = 0;
 };
 
 struct Billed {  // a line of a bill, for all the receivers that it names
     DMA bill = 0, vendor = 0;
     u16 line = 0;
     std::set<DMA> receivers = {};
-    i64 quantity = 0;    // in stock
-    i64 for_others = 0;  // of the quantity: pays the vendor for what is others' on the contract
-    struct Part {
-        i64 quantity = 0, cents = 0;
-    };
-    std::map<When, Part> loads = {};  // how much of each, and what of its cost was taken back
-    GL against = {};                  // account from which that was taken
-    i64 came = 0, missing = 0;        // of the quantity
+    i64 quantity = 0;                     // in stock
+    i64 for_others = 0;                   // of the quantity: pays the vendor for what is others' on the contract
+    std::map<When, LoadPart> loads = {};  // how much of each, and what of its cost was taken back
+    GL against = {};                      // account from which that was taken
+    i64 came = 0, missing = 0;            // of the quantity
 
     i64 cents() const;
 };
@@ -50,7 +51,6 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     std::vector<Load> loads = {};
     std::vector<Billed> bills = {};
 
-    i64 came() const;
     i64 missing() const;  // that is billed and hasn't come
     struct Awaited {
         When load;
@@ -59,10 +59,10 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     Awaited awaited() const;               // a void load, and what bills have taken back for seed that is still to come
     i64 part(DMA payee, i64 whole) const;  // payee 0: what is no grower's on the contract
     i64 paid_by(const Billed& bill, DMA payee) const;
-    std::vector<Billed::Part> unbilled(DMA payee) const;  // what no bill pays of the payee's part of each load
-    std::vector<Billed::Part> unbilled() const;           // what no bill pays of each load
+    std::vector<LoadPart> unbilled(DMA payee) const;  // what no bill pays of the payee's part of each load
+    std::vector<LoadPart> unbilled() const;           // what no bill pays of each load
     std::set<DMA> payees() const;
-    i64 taken_back() const;  // cents, by all bills
+    i64 waiting() const;  // cents that loads have brought and no bill has taken back
     bool is_billed() const;
     std::string numbers(u16 dbcur) const;  // of the bills
 };
@@ -92,6 +92,7 @@ public:
 
     void take_back(Billed& typed);              // works out for which loads the line is, and adds it to the bills
     i64 to_bring(std::span<const Load> typed);  // adds loads of a receiver, and answers the cents that they bring
+    // What is typed may belong to several: from then on they are one.
     Delivery& of(const Billed& line);
     Delivery& of(std::span<const Load> loads);
     std::vector<Load> unbilled(DMA vendor) const;  // loads that this vendor may bill. 0: anybody

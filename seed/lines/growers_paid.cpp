@@ -397,7 +397,7 @@ HadOn::HadOn(std::vector<GrowersStatement> all) : statements(std::move(all))
 void HadOn::add(const Delivery& its, DMA contract)
 {
     for (const DMA payee : its.payees()) {
-        const std::vector<Billed::Part> left = its.unbilled(payee);
+        const std::vector<LoadPart> left = its.unbilled(payee);
         for (size_t at = 0; at < left.size(); ++at) {
             const Load& load = its.loads[at];
             if (load.contract != contract) continue;
