@@ -1,6 +1,5 @@
 // Which bills are for which receivers.
 #include "deliveries.h"
-#include <numeric>
 #include <ranges>
 #include <sstream>
 #include "bought_seed.h"
@@ -107,6 +106,14 @@ i64 Delivery::waiting() const
     i64 cents = 0;
     for (const Load& load : loads) cents += load.cents;
     for (const Billed& bill : bills) cents -= bill.cents();
+    return cents;
+}
+
+i64 Delivery::waiting(const Load& load) const
+{
+    i64 cents = load.cents;
+    for (const Billed& bill : bills)
+        if (const auto its = bill.loads.find(load.when); its != bill.loads.end()) cents -= its->second.cents;
     return cents;
 }
 
@@ -222,7 +229,8 @@ std::vector<LoadPart> Delivery::unbilled(DMA payee) const
     i64 beyond = 0;
     for (const Billed& bill : bills) beyond += pay_own(dues, bill.receivers, paid_by(bill, payee));
     pay_others(dues, beyond);
-    if (is_paid(dues, growers.empty() ? 100 : 1000)) return std::vector<LoadPart>(loads.size());
+    const i64 rounding = growers.empty() ? 100 : 1000;  // a contract joins many loads
+    if (is_paid(dues, rounding)) return std::vector<LoadPart>(loads.size());
     std::vector<LoadPart> parts;
     for (const Due& due : dues)
         parts.push_back({due.unpaid, bills.empty() ? part(payee, due.load.cents)
@@ -242,8 +250,9 @@ std::vector<LoadPart> Delivery::unbilled() const
 
 static i64 cents_of(std::span<const LoadPart> parts)
 {
-    return std::accumulate(parts.begin(), parts.end(), i64(0),
-                           [](i64 sum, const auto& one) { return sum + one.cents; });
+    i64 cents = 0;
+    for (const LoadPart& one : parts) cents += one.cents;
+    return cents;
 }
 
 bool Delivery::is_billed() const
@@ -380,11 +389,8 @@ void Deliveries::take_back(Billed& its)
     LoadPart* last = nullptr;
     for (size_t at = 0; at < delivery.loads.size(); ++at) {
         const Load& load = delivery.loads[at];
-        LoadPart part{before[at].quantity - after[at].quantity, load.cents - after[at].cents};
+        const LoadPart part{before[at].quantity - after[at].quantity, delivery.waiting(load) - after[at].cents};
         if (!part.quantity) continue;
-        for (const Billed& bill : delivery.bills)
-            if (const auto taken = bill.loads.find(load.when); taken != bill.loads.end())
-                part.cents -= taken->second.cents;
         if (!its.against.gl && load.cents) its.against = load.against;
         last = &its.loads[load.when];
         last->quantity += part.quantity;
@@ -396,7 +402,7 @@ void Deliveries::take_back(Billed& its)
         last = &its.loads[delivery.loads.back().when];
         last->quantity = std::abs(its.quantity);
     }
-    if (last) last->cents += cents;  // with what is rounded
+    if (last) last->cents += cents;  // so that nothing stays on the account
     if (!its.against.gl && !delivery.loads.empty()) its.against = delivery.loads.back().against;
     // Nobody waits for what is only weighed otherwise, nor for what is others' on the contract.
     its.missing = delivery.loads.empty() ? its.quantity : std::min(delivery.missing(), its.quantity);

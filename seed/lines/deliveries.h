@@ -63,6 +63,7 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     std::vector<LoadPart> unbilled() const;           // what no bill pays of each load
     std::set<DMA> payees() const;
     i64 waiting() const;  // cents that loads have brought and no bill has taken back
+    i64 waiting(const Load& load) const;
     bool is_billed() const;
     std::string numbers(u16 dbcur) const;  // of the bills
 };
