@@ -1,5 +1,6 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
+#include <cmath>
 #include "day_texts.h"
 #include "on_file.h"
 #include "proposals.h"
@@ -186,7 +187,7 @@ i64 share(i64 part, i64 factor, i64 divisor)
     if (!divisor) return 0;
     if (!__builtin_mul_overflow(part, factor, &value)) return s8dvr(&value, divisor);
     const long double exact = static_cast<long double>(part) * factor / divisor;
-    return std::abs(exact) < most ? i64(exact) : exact < 0 ? -most : most;
+    return std::abs(exact) < most ? std::llround(exact) : exact < 0 ? -most : most;
 }
 
 i64 cents_at(u16 prompt_number, u16 line) { return std::clamp<i64>(s8btd(text_of(prompt_number, line)), -most, most); }

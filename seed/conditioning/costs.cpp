@@ -72,24 +72,23 @@ void Process::share_out() const
 {
     const Operation done = operation();
     const Measure common = shares_all(done) ? measure_at(out, 1) : measure_at(in, 1);
-    std::vector<std::pair<u16, double>> weights;
-    double all = 0;
+    std::vector<u16> sharing;
+    std::vector<i64> weights;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (!takes_share(done, line)) continue;
-        const double quantity = double(number_at(out.quantity, line)) / 10000;
-        weights.emplace_back(line, in_unit(seed_at(out, line), quantity, measure_at(out, line), common));
-        all += weights.back().second;
+        const double quantity = double(number_at(out.quantity, line));
+        sharing.push_back(line);
+        const double counted = in_unit(seed_at(out, line), quantity, measure_at(out, line), common);
+        weights.push_back(std::llround(counted * 10000));  // in tons a quantity's last digit is still some ounces
         put_value(out, line, 0);
     }
-    if (weights.empty()) return;
+    if (sharing.empty()) return;
     // Less went in than the journal has charged since its books were closed: that is taken off here.
     const i64 value = std::max(value_left(), std::min<i64>(value_in(), 0));
-    i64 given = 0;
-    double counted = 0;
-    for (const auto& [line, weight] : weights) {
-        counted += weight;
-        const i64 until = all > 0 ? std::llround(double(value) * (counted / all)) : 0, own = until - given;
-        given = until;
+    const std::vector<Worth> parts = seed::by_weight({value}, weights);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const u16 line = sharing[i];
+        const i64 own = seed::sum(parts[i]);
         put_value(out, line, own);
         put_number(out.cost, line, price_of_one(own, Quantity(number_at(out.quantity, line))));
         note_proposed(at(out.cost), line);  // without its share it costs what others do

@@ -59,7 +59,7 @@ LaterCosts::LaterCosts(u16 dbcur, MMD* document, MMD* before, std::span<const Se
     for (const SeedMove& move : moves_of(before)) stock(move.seed);
     for (const SeedMove& move : now)
         if (move.seed.variety && (before || comes_back || changes_past(dbcur, move))) stock(move.seed);
-    if (before_ && is_process(before)) made_[document_][was] = made_by(before);
+    if (before_ && is_process(before)) products_[document_][was] = products_of(before);
 }
 
 LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
@@ -70,8 +70,8 @@ LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
     return known->second;
 }
 
-// What documents don't explain was there from the beginning. Lots that the document names are locked; others, which were made
-// of them, are from here on.
+// Lots that the document names are locked by it before they move; those that were made of them are locked here, once it is
+// written.
 void LaterCosts::read(DMA address, Stock& stock)
 {
     const bool has_lot = stock.seed.lot;
@@ -80,12 +80,11 @@ void LaterCosts::read(DMA address, Stock& stock)
     stock.is_counted = record && !is_never_stocked(record) && (has_lot || !rllin(record, rec::variety::lots));
     if (!stock.is_counted) return;
     stock.worth = worth_of(dbcur_, record);
-    Heap first{fixget<i64>(record, has_lot ? rec::lot::on_hand : rec::variety::on_hand), stock.worth};
-    Turns turns;
+    Heap unexplained{fixget<i64>(record, has_lot ? rec::lot::on_hand : rec::variety::on_hand), stock.worth};
     const auto add_move = [&](const SeedMove& move, MMD* document, Both<bool> counts) {
         if (stock_of(dbcur_, move.seed) != address) return;
-        first = first - Heap{move.done.quantity, move.done.worth};
-        add(turns, move, document, counts);
+        unexplained = unexplained - Heap{move.done.quantity, move.done.worth};
+        add(move, document, counts);
     };
     Record document;  // the moves of one come together
     DMA last = 0;
@@ -99,15 +98,19 @@ void LaterCosts::read(DMA address, Stock& stock)
         true);
     if (!is_written_)
         for (const SeedMove& move : moves_of(before_)) add_move(move, before_, {true, false});
-    for (Heap& heap : turns[{.comes = true, .stock = address}]) heap = heap + first;
-    turns_.merge(turns);
-    if (!is_written_) return;
+    add(Turn::of_load({}, address), unexplained, {true, true});  // it was there from the beginning
+    if (is_written_) catch_up(address);
+}
+
+// A lot that is read while others are replayed has to stand where they do.
+void LaterCosts::catch_up(DMA stock)
+{
     const Turn now = turn_;
     for (const auto& [turn, heaps] : turns_) {
         if (turn > now) break;
-        if (turn.stock != address) continue;
+        if (turn.stock != stock) continue;
         turn_ = turn;
-        take(turn, heaps);
+        replay(turn, heaps);
     }
     turn_ = now;
 }
@@ -116,42 +119,43 @@ static Heap operator-(const Heap& heap) { return Heap() - heap; }
 
 static DMA came_by(MMD* journal, u16 line) { return DMA(s8btd(fdget(journal, gj::borne_on, line))); }
 
-void LaterCosts::add(Turns& turns, const SeedMove& move, MMD* document, Both<bool> counts)
+void LaterCosts::add(const Turn& turn, const Heap& heap, Both<bool> counts)
 {
-    const DMA own = document->MMD_RCD->RCD_mlDMA, address = stock_of(dbcur_, move.seed);
-    const auto put = [&](const Turn& turn, const Heap& heap) {
-        for (const size_t state : {was, is})
-            if (counts[state]) turns[turn][state] = turns[turn][state] + heap;
-    };
-    const Heap heap{move.done.quantity, move.done.worth};
-    const bool is_made = move.of.slots == &seed_made;
-    if (move.of.slots == &seed_booked && rlget(document, gj::borne_by, move.of.line)) {
-        const Record process(rcred(dbcur_, rlget(document, gj::borne_by, move.of.line)));
-        const DMA came = came_by(document, move.of.line);
-        if (!process || !came) return;  // that is gone
-        const When when = load_on(process, 0);
-        put(came == when.filed ? Turn{came, true, when, address} : Turn::behind(came, address), heap);
-    } else if (move.of.slots == &seed_bought && !move.done.quantity) {
-        const Came paid = ran_by_load(document, move.of.line, sum(heap.worth));
-        for (const auto& [load, cents] : paid) {
-            const When when = load.filed ? load : When();  // what nobody knows was there from the beginning
-            put({when.filed, true, when, address}, {0, spread_like(cents, heap.worth)});
-        }
-        if (paid.empty()) put({own, true, {own}, address}, heap);
-    } else if (const When when = is_process(document) ? load_on(document, is_made ? move.of.line : u16(0)) : When{own};
-               heap.quantity < 0) {
-        const DMA process = is_process(document) ? own : 0;
-        const bool is_typed =
-            process && !is_made && !is_blank(fdget(document, rec::process::in_cost_typed, move.of.line));
-        put({when.filed, false, when, address, process, move.of.line, is_typed}, -heap);
-    } else {
-        put({when.filed, true, when, address}, heap);
-    }
+    for (const size_t state : {was, is})
+        if (counts[state]) turns_[turn][state] = turns_[turn][state] + heap;
 }
 
-void LaterCosts::take(const Turn& turn, const Both<Heap>& heaps)
+void LaterCosts::add(const SeedMove& move, MMD* document, Both<bool> counts)
 {
-    std::map<size_t, Both<Worth>> more;  // than they said, by who has taken it
+    const DMA own = document->MMD_RCD->RCD_mlDMA, stock = stock_of(dbcur_, move.seed);
+    const Heap heap{move.done.quantity, move.done.worth};
+    if (move.of.slots == &seed_booked && rlget(document, gj::borne_by, move.of.line)) {
+        // An earlier correction: its money came with what the process made. What it says of seed that is gone moves nothing.
+        const Record process(rcred(dbcur_, rlget(document, gj::borne_by, move.of.line)));
+        const DMA came = came_by(document, move.of.line);
+        if (!process || !came) return;
+        const When load = load_on(process, 0);
+        return add(came == load.filed ? Turn::of_load(load, stock) : Turn::behind(came, stock), heap, counts);
+    }
+    if (move.of.slots == &seed_bought && !heap.quantity) {  // money for loads that others have brought
+        const Came paid = ran_by_load(document, move.of.line, sum(heap.worth));
+        for (const auto& [load, cents] : paid)
+            add(Turn::of_load(load.filed ? load : When(), stock), {0, spread_like(cents, heap.worth)}, counts);
+        if (paid.empty()) add(Turn::of_load({own}, stock), heap, counts);
+        return;
+    }
+    const bool is_made = move.of.slots == &seed_made;
+    const When when = is_process(document) ? load_on(document, is_made ? move.of.line : u16(0)) : When{own};
+    if (heap.quantity >= 0) return add(Turn::of_load(when, stock), heap, counts);
+    const DMA process = is_process(document) ? own : 0;
+    const bool is_typed = process && !is_made && !is_blank(fdget(document, rec::process::in_cost_typed, move.of.line));
+    add({when.filed, false, when, stock, process, move.of.line, is_typed}, -heap, counts);
+}
+
+// Processes that took seed at another cost than they say pass the difference on: now, or once seed comes that they took before.
+void LaterCosts::replay(const Turn& turn, const Both<Heap>& heaps)
+{
+    std::map<size_t, Both<Worth>> more;  // than they say, by takers
     Stock& stock = stocks_.at(turn.stock);
     if (!turn.comes) takers_.push_back(turn);
     const size_t own = takers_.size() - 1;
@@ -171,117 +175,117 @@ static bool takes_cost(MMD* process, const SeedMove& made)
            !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
 }
 
-static i64 pounds_of(const SeedMove& line)
-{
-    return counted_at_least(line.seed, line.done.quantity, {}, {'L', ""});
-}
+static i64 pounds_of(const SeedMove& line) { return counted_at_least(line.seed, line.done.quantity, {}, {'L', ""}); }
 
-// By what each is worth; where nothing is, by its weight.
-LaterCosts::Output LaterCosts::made_by(MMD* process)
+// Products share by what each is worth; where nothing is, by weight.
+LaterCosts::Products LaterCosts::products_of(MMD* process)
 {
-    Output output;
+    Products products;
     std::vector<SeedMove> made = seed_on(process, seed_made);
     const std::vector<SeedMove> used = seed_on(process, seed_used);
-    for (const SeedMove& line : made) output.unpaid += sum(line.done.worth);
-    for (const SeedMove& line : used) output.unpaid += sum(line.done.worth);  // below nothing
+    i64 above_inputs = 0;
+    for (const SeedMove& line : made) above_inputs += sum(line.done.worth);
+    for (const SeedMove& line : used) above_inputs += sum(line.done.worth);  // which is negative
     std::erase_if(made, [&](const SeedMove& line) { return !takes_cost(process, line); });
-    bool shares = CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP,0,B");
-    for (const SeedMove& line : made)
-        shares |= CheckFlagString(fdget(process, rec::process::out_codes, line.of.line), "K") != 0;
-    // A lot that came out at nothing costs what stands beside it all the same, whatever another one has cost.
+    const ctext codes = fdget(process, rec::process::codes, 1);
+    const bool shares = CheckFlagString(codes, "K,CMP,0,B") || std::ranges::any_of(made, [&](const SeedMove& line) {
+                            return CheckFlagString(fdget(process, rec::process::out_codes, line.of.line), "K") != 0;
+                        });
+    // Where each line has a cost of its own, one that came out at nothing has its part all the same.
     const auto costs = [](const SeedMove& line) { return sum(line.done.worth) > 0; };
-    const bool has_worth = shares ? std::ranges::any_of(made, costs) : std::ranges::all_of(made, costs);
-    for (const SeedMove& line : made) {
-        if (const i64 weight = has_worth ? sum(line.done.worth) : pounds_of(line); weight > 0)
-            output.made.push_back({line.seed, load_on(process, line.of.line), weight, line.of.line});
+    const bool by_worth = shares ? std::ranges::any_of(made, costs) : std::ranges::all_of(made, costs);
+    for (const SeedMove& line : made)
+        if (const i64 pounds = pounds_of(line), weight = by_worth ? sum(line.done.worth) : pounds; weight > 0)
+            products.list.push_back({line.seed, load_on(process, line.of.line), line.of.line, weight, pounds, pounds});
+    if (shares) {
+        products.above_inputs = std::max<i64>(above_inputs, 0);
+        return products;
     }
     const auto has_beside = [&](const SeedMove& used) {
-        return !used.seed.lot || std::ranges::find(output.made, used.of.line, &Made::line) != output.made.end();
+        return !used.seed.lot || std::ranges::find(products.list, used.of.line, &Product::line) != products.list.end();
     };
-    if (!shares || output.unpaid < 0) output.unpaid = 0;
-    if (!shares && CheckFlagString(fdget(process, rec::process::codes, 1), "E"))
-        output.how = Output::of_what_was_missed;
-    else if (!shares && std::ranges::all_of(used, has_beside))
-        output.how = Output::of_what_is_beside;
-    for (Made& one : output.made) {
-        const bool is_beside = output.how == Output::of_what_is_beside && one.line <= used.size();
-        if (!is_beside || !used[one.line - 1u].seed.lot) continue;
-        const auto its = std::ranges::find(made, one.line, [](const SeedMove& line) { return line.of.line; });
-        one.went_in = -pounds_of(used[one.line - 1u]);
-        one.came_out = std::min(pounds_of(*its), one.went_in);
+    if (CheckFlagString(codes, "E")) {
+        products.made_of = Products::itself;
+    } else if (std::ranges::all_of(used, has_beside)) {
+        products.made_of = Products::input_beside;
+        for (Product& one : products.list)
+            if (one.line <= used.size() && used[one.line - 1u].seed.lot)
+                one.went_in = std::max(one.came_out, -pounds_of(used[one.line - 1u]));
     }
-    return output;
+    return products;
 }
 
-// Unless all is shared out, a lot that comes out costs what stands beside it; bags and chemicals are for all. What a count
-// has found is not made of what it misses, unless that lay elsewhere.
-std::vector<LaterCosts::Made> LaterCosts::Output::made_of(const Turn& turn, const Seed& used) const
+bool LaterCosts::Products::is_made_of(const Product& product, const Turn& taken, const Seed& used) const
 {
-    std::vector<Made> its = made;
-    std::erase_if(its, [&](const Made& one) {
-        return (how == of_what_is_beside && used.lot && one.line != turn.line) ||
-               (how == of_what_was_missed &&
-                (one.seed.lot ? one.seed.lot != used.lot : one.seed.variety != used.variety));
-    });
-    return its;
+    if (made_of == input_beside) return !used.lot || product.line == taken.line;  // bags and chemicals are for all
+    if (made_of == itself)
+        return product.seed.lot ? product.seed.lot == used.lot : product.seed.variety == used.variety;
+    return true;
 }
 
-// Or now, where it was made of seed that hadn't come yet.
-LaterCosts::Turn LaterCosts::when_it_came(const Made& made) const
+std::vector<std::pair<LaterCosts::Product, Worth>> LaterCosts::Products::shares_of(const Turn& taken, const Seed& used,
+                                                                                   Worth more)
 {
-    const Turn its{made.when.filed, true, made.when, stock_of(dbcur_, made.seed)};
-    return its > turn_ ? its : Turn::behind(turn_.filed, its.stock);
+    const i64 known = std::clamp<i64>(more[0], 0, above_inputs);
+    above_inputs -= known;
+    more[0] -= known;
+    std::vector<std::pair<Product, Worth>> shares;
+    std::vector<i64> weights;
+    for (const Product& one : list) {
+        if (!is_made_of(one, taken, used)) continue;
+        shares.emplace_back(one, Worth{});
+        weights.push_back(one.weight);
+    }
+    const std::vector<Worth> parts = by_weight(more, weights);
+    for (size_t i = 0; i < parts.size(); ++i)
+        shares[i].second = part_of(parts[i], shares[i].first.came_out, shares[i].first.went_in);
+    return shares;
 }
 
-// What was made of it costs as much more, once all is paid that somebody has typed; what nobody takes stays with the process.
-// Cleaned in its own lot, it costs more there, with the change or without it: but no seed is made of what came out itself.
-void LaterCosts::pass_on(const Turn& turn, const Both<Worth>& more)
+// A product comes into its lot once. What is learned later of seed that it took before that came stands there from then on.
+LaterCosts::Turn LaterCosts::turn_of(const Product& product) const
 {
-    const bool has_changed = more[was] != more[is] || turn.process == document_;
-    const auto [known, is_new] = made_.try_emplace(turn.process);
-    if (const Record process(is_new ? rcred(dbcur_, turn.process) : nullptr); process)
-        known->second[was] = known->second[is] = made_by(process);
-    const Seed used = stocks_.at(turn.stock).seed;
+    const Turn own = Turn::of_load(product.when, stock_of(dbcur_, product.seed));
+    return own > turn_ ? own : Turn::behind(turn_.filed, own.stock);
+}
+
+// A process took some seed at another cost than it says: its products cost so much more. What none of them takes is a cost.
+void LaterCosts::pass_on(const Turn& taken, const Both<Worth>& more)
+{
+    const bool has_changed = more[was] != more[is] || taken.process == document_;
+    const auto [known, is_new] = products_.try_emplace(taken.process);
+    if (const Record process(is_new ? rcred(dbcur_, taken.process) : nullptr); process)
+        known->second[was] = known->second[is] = products_of(process);
+    const Seed used = stocks_.at(taken.stock).seed;
     const std::optional<size_t> element = element_of(dbcur_, used);
     for (const size_t state : {was, is}) {
         Worth rest{};
         for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += more[state][i];
-        i64 all = 0, &unpaid = known->second[state].unpaid;
-        Worth kept{std::clamp<i64>(rest[0], 0, unpaid)};  // freight pays for no screenings
-        unpaid -= kept[0];
-        rest = rest - kept;
-        const std::vector<Made> made = known->second[state].made_of(turn, used);
-        for (const Made& one : made) all += one.weight;
-        for (const Made& one : made) {
-            const Worth its_own = part_of(rest, one.weight, all), part = part_of(its_own, one.came_out, one.went_in);
-            rest = rest - its_own;
-            kept = kept + its_own - part;
-            all -= one.weight;
-            const Turn its = when_it_came(one);
-            if (its.stock != turn.stock && has_changed)
-                add_to(one, used, turn.process, state == is ? part : Worth{} - part);
-            else if (its.stock == turn.stock && its.when == one.when)
+        for (const auto& [product, part] : known->second[state].shares_of(taken, used, rest)) {
+            rest = rest - part;
+            const Turn its = turn_of(product);
+            if (its.stock != taken.stock) {
+                if (has_changed) add_to(product, used, taken.process, state == is ? part : Worth{} - part);
+            } else if (its.when == product.when) {  // cleaned in its own lot: no line of the journal has ever said so
                 turns_[its][state].worth = turns_[its][state].worth + part;
+            }
         }
-        kept = kept + rest;
-        Worth& from = passed_[{used.variety, used.lot, turn.process, 0}];
-        from = state == is ? from - kept : from + kept;
+        Worth& stays = passed_[{used.variety, used.lot, taken.process, 0}];
+        stays = state == is ? stays - rest : stays + rest;
     }
 }
 
-void LaterCosts::add_to(const Made& made, const Seed& used, DMA process, const Worth& more)
+void LaterCosts::add_to(const Product& product, const Seed& used, DMA process, const Worth& more)
 {
-    if (more == Worth{} || !stock(made.seed).is_counted) return;
-    const Turn its = when_it_came(made);
-    Heap& heap = turns_[its][is];
-    heap.worth = heap.worth + more;
+    if (more == Worth{} || !stock(product.seed).is_counted) return;
+    const Turn its = turn_of(product);
+    add(its, {0, more}, {false, true});
     Worth &from = passed_[{used.variety, used.lot, process, 0}],
-          &to = passed_[{made.seed.variety, made.seed.lot, process, its.filed}];
+          &to = passed_[{product.seed.variety, product.seed.lot, process, its.filed}];
     from = from - more;
     to = to + more;
 }
 
-// An empty lot is worth nothing, whatever its documents leave.
 bool LaterCosts::settle(MMD* document, bool ends)
 {
     if (stocks_.empty()) return true;
@@ -290,11 +294,11 @@ bool LaterCosts::settle(MMD* document, bool ends)
     for (const SeedMove& move : ends ? std::vector<SeedMove>() : moves_of(document))
         if (const auto known = stocks_.find(stock_of(dbcur_, move.seed));
             known != stocks_.end() && known->second.is_counted && (move.done.quantity || move.done.worth != Worth{}))
-            add(turns_, move, document, {false, true});
-    made_[document_][is] = ends || !is_process(document) ? Output() : made_by(document);
+            add(move, document, {false, true});
+    products_[document_][is] = ends || !is_process(document) ? Products() : products_of(document);
     for (auto next = turns_.begin(); next != turns_.end(); ++next) {
         turn_ = next->first;
-        take(turn_, next->second);
+        replay(turn_, next->second);
     }
     if (is_held_elsewhere_) return false;
     Lines lines = passed_;
@@ -302,10 +306,12 @@ bool LaterCosts::settle(MMD* document, bool ends)
         const Record record(stock.is_counted ? rcred(dbcur_, address) : nullptr);
         if (!record) continue;
         const Heap before = stock.averages[was].all(), now = stock.averages[is].all();
-        Worth gone = (now.quantity ? stock.worth - before.worth : Worth{}) + now.worth - worth_of(dbcur_, record);
+        // Where lot and replay differed before, by cents or by a cost typed there, they still do. An empty lot is worth nothing.
+        const Worth beside = now.quantity ? stock.worth - before.worth : Worth{};
+        Worth rest = now.worth + beside - worth_of(dbcur_, record);
         for (const auto& [line, worth] : passed_)
-            if (stock_of(dbcur_, {line.variety, line.lot}) == address) gone = gone - worth;
-        lines[{stock.seed.variety, stock.seed.lot, 0, 0}] = gone;
+            if (stock_of(dbcur_, {line.variety, line.lot}) == address) rest = rest - worth;
+        lines[{stock.seed.variety, stock.seed.lot, 0, 0}] = rest;
     }
     return std::ranges::none_of(lines, [](const auto& line) { return sum(line.second); }) || post(document, lines);
 }

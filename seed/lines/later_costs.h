@@ -31,7 +31,7 @@ private:
     enum : size_t { was, is };  // as documents say it without the change, and with it
     template <class Of>
     using Both = std::array<Of, 2>;
-    struct Turn {  // in the order of filing; what goes into a process leaves first
+    struct Turn {  // of a stock to move: in the order of filing; what goes into a process leaves first
         DMA filed = 0;
         bool comes = false;
         When when = {};
@@ -39,28 +39,29 @@ private:
         u16 line = 0;
         bool is_typed = false;  // its cost stands, whatever the stock's is
         auto operator<=>(const Turn&) const = default;
-        // Behind all that the document brought: what was made of seed before it came costs something now.
-        static Turn behind(DMA filed, DMA stock) { return {filed, true, {filed, 65535}, stock}; }
+        static Turn of_load(const When& load, DMA stock) { return {load.filed, true, load, stock}; }
+        static Turn behind(DMA filed, DMA stock) { return {filed, true, {filed, 65535}, stock}; }  // all its loads
     };
-    using Turns = std::map<Turn, Both<Heap>>;
     struct Stock {
         Seed seed;
         bool is_counted = false;
         Worth worth{};  // on file
         Both<Average> averages{};
     };
-    struct Made {
+    struct Product {  // of a process
         Seed seed;
         When when;
-        i64 weight;
         u16 line;
-        i64 came_out = 1, went_in = 1;  // what was lost on the way is no part of it
+        i64 weight;             // by which it shares costs with the others
+        i64 came_out, went_in;  // what was lost on the way is no part of it
     };
-    struct Output {
-        enum { of_all, of_what_is_beside, of_what_was_missed } how = of_all;
-        std::vector<Made> made = {};
-        i64 unpaid = 0;  // somebody has typed what it costs, and less went in
-        std::vector<Made> made_of(const Turn& turn, const Seed& used) const;
+    struct Products {
+        std::vector<Product> list = {};
+        enum { all_inputs, input_beside, itself } made_of = all_inputs;  // itself: a count has found it
+        // They were typed to cost so much more than what went in did then: so much of its later costs is in them already.
+        i64 above_inputs = 0;
+        bool is_made_of(const Product& product, const Turn& taken, const Seed& used) const;
+        std::vector<std::pair<Product, Worth>> shares_of(const Turn& taken, const Seed& used, Worth more);
     };
     struct Line {  // of the journal
         DMA variety, lot;
@@ -72,12 +73,14 @@ private:
 
     Stock& stock(const Seed& seed);
     void read(DMA address, Stock& stock);
-    void add(Turns& turns, const SeedMove& move, MMD* document, Both<bool> counts);
-    void take(const Turn& turn, const Both<Heap>& heaps);
-    Turn when_it_came(const Made& made) const;
-    void pass_on(const Turn& turn, const Both<Worth>& more);
-    void add_to(const Made& made, const Seed& used, DMA process, const Worth& more);
-    static Output made_by(MMD* process);
+    void catch_up(DMA stock);
+    void add(const Turn& turn, const Heap& heap, Both<bool> counts);
+    void add(const SeedMove& move, MMD* document, Both<bool> counts);
+    void replay(const Turn& turn, const Both<Heap>& heaps);
+    static Products products_of(MMD* process);
+    Turn turn_of(const Product& product) const;
+    void pass_on(const Turn& taken, const Both<Worth>& more);
+    void add_to(const Product& product, const Seed& used, DMA process, const Worth& more);
     static Lines lines_on(MMD* journal);
     document::JournalMap write(MMD* journal, const Lines& lines) const;
     bool move(const Lines& before, const Lines& now) const;
@@ -89,11 +92,11 @@ private:
     bool is_written_ = false;         // by now
     bool is_held_elsewhere_ = false;  // a lot that was made of it
     std::map<DMA, Stock> stocks_;
-    Turns turns_;
-    Turn turn_;                         // until which all have moved
-    std::vector<Turn> takers_{1};       // as the averages number them
-    std::map<DMA, Both<Output>> made_;  // by processes
-    Lines passed_;                      // from what went into a process to what came out
+    std::map<Turn, Both<Heap>> turns_;
+    Turn turn_;                               // until which all have moved
+    std::vector<Turn> takers_{1};             // as the averages number them
+    std::map<DMA, Both<Products>> products_;  // by processes
+    Lines passed_;                            // from what went into a process to what came out
 };
 
 std::string later_documents(u16 dbcur, MMD* document);  // that it lists: " - J1003, J1004"

@@ -33,6 +33,18 @@ Worth part_of(const Worth& worth, i64 factor, i64 divisor)
     return part;
 }
 
+std::vector<Worth> by_weight(Worth worth, std::span<const i64> weights)
+{
+    i64 all = std::accumulate(weights.begin(), weights.end(), i64(0));
+    std::vector<Worth> parts;
+    for (const i64 weight : weights) {
+        parts.push_back(part_of(worth, weight, all));
+        worth = worth - parts.back();
+        all -= weight;
+    }
+    return parts;
+}
+
 // Unit costs are rounded, twice between units: so many cents it may be off.
 bool is_rounding(const Worth& worth, i64 quantity) { return std::abs(sum(worth)) <= 1 + std::abs(quantity) / 500000; }
 

@@ -1,6 +1,7 @@
 // What seed costs whoever takes it: the average of what is there. Nothing but the moves of a stock decides, so who corrects
 // something and corrects it back has everything as it was.
 #pragma once
+#include <span>
 #include <utility>
 #include <vector>
 #include "seed.h"
@@ -14,7 +15,8 @@ Worth operator+(Worth a, const Worth& b);
 Worth operator-(Worth a, const Worth& b);
 i64 sum(const Worth& worth);
 Worth part_of(const Worth& worth, i64 factor, i64 divisor);
-bool is_rounding(const Worth& worth, i64 quantity);  // of what so much costs
+std::vector<Worth> by_weight(Worth worth, std::span<const i64> weights);  // shared out, to the last cent
+bool is_rounding(const Worth& worth, i64 quantity);                       // of what so much costs
 
 struct Heap {
     i64 quantity = 0;

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <sstream>
 #include "bought_seed.h"
+#include "moving_average.h"
 #include "varieties.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
@@ -32,16 +33,13 @@ When load_named(const std::string& name, When load)
 
 Came by_load(const Came& came, i64 cents)
 {
-    Came parts;
-    i64 all = 0;
-    for (const auto& [load, quantity] : came) all += quantity;
-    if (all == cents) return came;  // they are the cents of each load
-    for (const auto& [load, quantity] : came) {
-        parts[load] = share(cents, quantity, all);
-        cents -= parts[load];
-        all -= quantity;
-    }
-    return parts;
+    std::vector<i64> quantities;
+    for (const auto& [load, quantity] : came) quantities.push_back(quantity);
+    if (std::accumulate(quantities.begin(), quantities.end(), i64(0)) == cents) return came;  // the cents of each load
+    const std::vector<Worth> parts = by_weight({cents}, quantities);
+    Came shared = came;
+    for (auto part = parts.begin(); auto& [load, its] : shared) its = sum(*part++);
+    return shared;
 }
 
 // "46356/81920/1 95000000 1250": the day, which load, how much of it, and what that had cost.
