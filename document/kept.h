@@ -188,7 +188,7 @@ constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)
 {
     return {As::item, Find::item, relation, {serial, lot, location}};
 }
-// Written slots::seed where seed/lines is used, too: that is a namespace.
+// Written slots::seed where trade/seed is used, too: that is a namespace.
 constexpr Slot seed(u16 variety, u16 lot) { return {As::seed, Find::seed, variety, {lot}}; }
 constexpr Slot account(u16 relation) { return {As::account, Find::kept_account, relation}; }
 constexpr Slot accounts(u16 pairs, u16 centre2, u16 centre3, u16 centre4, u16 job)

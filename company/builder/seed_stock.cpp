@@ -1,6 +1,6 @@
 // Takes the seed of a company into stock, and moves it as its documents say, through what programs use for it.
 #include "seed_stock.h"
-#include "../../seed/lines/sold_seed.h"
+#include "../../trade/seed/sold_seed.h"
 #include "accounting.h"
 #include "rec/seed_si.h"
 #include "rec/doc.h"

@@ -9,7 +9,7 @@
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
-#include "../../seed/lines/priced_seed.h"
+#include "../../trade/seed/priced_seed.h"
 #include "card_desk.h"
 #include "supply.h"
 #include "rec/si.h"

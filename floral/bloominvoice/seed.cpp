@@ -2,8 +2,8 @@
 // which hay came.
 #include "bloominvoice.h"
 #include "accounting.h"
-#include "../../seed/lines/later_costs.h"
-#include "../../seed/lines/varieties.h"
+#include "../../trade/seed/later_costs.h"
+#include "../../trade/seed/varieties.h"
 #include "../../document/proposals.h"
 #include "../../trade/invoices.h"
 #include "../../trade/stacks.h"

@@ -3,7 +3,7 @@
 #pragma once
 #include "../../trade/orders.h"
 #include "../../trade/party_heads.h"
-#include "../../seed/lines/priced_seed.h"
+#include "../../trade/seed/priced_seed.h"
 #include "../../trade/sales_blocks.h"
 #include "rec/so.h"
 

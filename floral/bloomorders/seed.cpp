@@ -2,7 +2,7 @@
 #include "bloomorders.h"
 #include "accounting.h"
 #include "../../document/proposals.h"
-#include "../../seed/lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "../../trade/order_rest.h"
 #include "rec/seed_so.h"
 

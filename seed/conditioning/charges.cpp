@@ -3,7 +3,7 @@
 #include <cmath>
 #include "../../document/proposals.h"
 #include "../../trade/sales_terms.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/ar.h"
 #include "rec/charges.h"
 #include "rec/company.h"

@@ -2,8 +2,8 @@
 #include "conditioning.h"
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
-#include "../lines/sold_seed.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/sold_seed.h"
+#include "../../trade/seed/varieties.h"
 #include "plain_text.h"
 #include "rec/lot.h"
 

@@ -2,7 +2,7 @@
 #include "conditioning.h"
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/name.h"
 #include "rec/screen.h"
 #include "rec/seed_gj.h"

@@ -2,7 +2,7 @@
 #include "conditioning.h"
 #include <cmath>
 #include "../../document/proposals.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "walk.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"

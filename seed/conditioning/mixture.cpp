@@ -2,10 +2,10 @@
 // is younger than the oldest of them.
 #include "conditioning.h"
 #include "walk.h"
-#include "../lines/codes.h"
-#include "../lines/germination.h"
-#include "../lines/sold_seed.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/codes.h"
+#include "../../trade/seed/germination.h"
+#include "../../trade/seed/sold_seed.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 
 namespace conditioning

@@ -1,7 +1,7 @@
 // What a process does to lots and varieties: seed goes in and comes out, and its worth with it.
 #include "conditioning.h"
 #include <sstream>
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "on_file.h"
 #include "rec/lot.h"
 #include "rec/variety.h"

@@ -1,7 +1,7 @@
 // What a line begins with, by what is done to the seed: how much of it there is, what comes out, and at which price.
 #include "conditioning.h"
 #include "../../document/proposals.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 #include "rec/registry.h"
 #include "rec/seed_po.h"

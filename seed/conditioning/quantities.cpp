@@ -3,7 +3,7 @@
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/variety.h"
 
 namespace conditioning

@@ -2,7 +2,7 @@
 #include "conditioning.h"
 #include "../../document/history.h"
 #include "../../document/proposals.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "places.h"
 #include "rec/company.h"
 

@@ -1,7 +1,7 @@
 // A process that serves others as a template: its name fills a new one with what it does, and with its lines.
 #include "conditioning.h"
-#include "../lines/sold_seed.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/sold_seed.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/name.h"
 #include "rec/variety.h"
 

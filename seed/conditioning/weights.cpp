@@ -2,7 +2,7 @@
 #include "conditioning.h"
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/variety.h"
 
 namespace conditioning

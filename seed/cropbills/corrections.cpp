@@ -2,7 +2,7 @@
 #include "cropbills.h"
 #include <cmath>
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"

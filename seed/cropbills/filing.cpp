@@ -3,7 +3,7 @@
 #include "../../trade/billed.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/seed_po.h"
 
 namespace cropbills

@@ -3,7 +3,7 @@
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../../trade/orders.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/name.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"

@@ -2,7 +2,7 @@
 #include "cropdeals.h"
 #include "../../document/lent.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/crop.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"

@@ -3,8 +3,8 @@
 #pragma once
 #include "../../document/kept.h"
 #include "../../trade/party_heads.h"
-#include "../lines/growers.h"
-#include "../lines/seasons.h"
+#include "../../trade/seed/growers.h"
+#include "../../trade/seed/seasons.h"
 
 namespace cropdeals
 {

@@ -3,7 +3,7 @@
 #include "numbered.h"
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/ccontract.h"
 #include "rec/crop.h"
 #include "rec/land.h"

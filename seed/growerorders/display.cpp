@@ -1,6 +1,6 @@
 // From the record to the screen, and back.
 #include "growerorders.h"
-#include "../lines/sold_seed.h"
+#include "../../trade/seed/sold_seed.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "rec/ap.h"

@@ -5,10 +5,10 @@
 #include "on_file.h"
 #include "../../document/proposals.h"
 #include "../../trade/goods.h"
-#include "../lines/codes.h"
-#include "../lines/paid_loads.h"
-#include "../lines/growers_paid.h"
-#include "../lines/sold_seed.h"
+#include "../../trade/seed/codes.h"
+#include "../../trade/seed/paid_loads.h"
+#include "../../trade/seed/growers_paid.h"
+#include "../../trade/seed/sold_seed.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
@@ -217,8 +217,8 @@ static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now, const 
                 lots.insert(seed::seed_text(dbcur, seed));
     }
     if (lots.empty()) return "";
-    return "Lots that have come keep their price, also for what is still to come of them: " +
-           seed::named(lots) + ".\rIf the new one is for them, too, type it there.";
+    return "Lots that have come keep their price, also for what is still to come of them: " + seed::named(lots) +
+           ".\rIf the new one is for them, too, type it there.";
 }
 
 // Which truck goes into which lot is known later: one lot has one price.

@@ -4,10 +4,10 @@
 #include <map>
 #include "../../document/kept.h"
 #include "../../trade/vendors.h"
-#include "../lines/bought_seed.h"
-#include "../lines/growers.h"
-#include "../lines/redrawing.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/bought_seed.h"
+#include "../../trade/seed/growers.h"
+#include "../../trade/seed/redrawing.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/seed_po.h"
 
 namespace growerorders

@@ -5,8 +5,8 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
-#include "../lines/seasons.h"
-#include "../lines/sold_seed.h"
+#include "../../trade/seed/seasons.h"
+#include "../../trade/seed/sold_seed.h"
 #include "plain_text.h"
 #include "rec/company.h"
 #include "rec/lot.h"
@@ -140,9 +140,9 @@ i64 SeedOrder::came_when_filed(u16 line) const
     MMD* const filed = own_.record;
     const u16 was = filed ? trade::filed_line(filed, {po::variety}, p_.p_IN, line) : u16(0);
     if (!was) return 0;
-    const i64 came = trade::came_of(decimals_in(fdget(filed, po::ordered, was)),
-                                    {decimals_in(fdget(filed, po::open_quantity, was)),
-                                     decimals_in(fdget(filed, po::beyond, was))});
+    const i64 came =
+        trade::came_of(decimals_in(fdget(filed, po::ordered, was)),
+                       {decimals_in(fdget(filed, po::open_quantity, was)), decimals_in(fdget(filed, po::beyond, was))});
     return counted_on(line, came, seed::order_measure(filed, was));
 }
 

@@ -1,7 +1,7 @@
 // A lot on its screen: what its record says, what its master says where it says nothing, and what follows from both.
 #include "lotbook.h"
-#include "../lines/varieties.h"
-#include "../lines/germination.h"
+#include "../../trade/seed/varieties.h"
+#include "../../trade/seed/germination.h"
 #include "../../trade/goods.h"
 #include "rec/ar.h"
 #include "rec/name.h"

@@ -1,8 +1,8 @@
 // The documents on which a lot stands. When it moves to another variety, their lines go along.
 #include "lotbook.h"
-#include "../lines/recounting.h"
-#include "../lines/seed_orders.h"
-#include "../lines/sold_seed.h"
+#include "../../trade/seed/recounting.h"
+#include "../../trade/seed/seed_orders.h"
+#include "../../trade/seed/sold_seed.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"

@@ -2,7 +2,7 @@
 // lot that is on file.
 #include "lotbook.h"
 #include "../../document/unit_prices.h"
-#include "../lines/codes.h"
+#include "../../trade/seed/codes.h"
 #include "rec/variety.h"
 
 using namespace document;

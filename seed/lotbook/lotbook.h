@@ -3,8 +3,8 @@
 #pragma once
 #include "../../document/kept.h"
 #include "../../document/photos.h"
-#include "../lines/remeasured.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/remeasured.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 #include "seedfind.h"
 
@@ -262,12 +262,12 @@ i64 lot_purity(DMA lot);
 i64 lot_germination(DMA lot);
 i64 lot_germinates(DMA lot);  // with the hard seeds, as the screens show it
 const char* lot_tested(DMA lot);
-const char* lot_part(DMA lot, u16 n);  // of a blend: "58.80 % Valley Green, germinates 95.00 %"; empty: no more
+const char* lot_part(DMA lot, u16 n);          // of a blend: "58.80 % Valley Green, germinates 95.00 %"; empty: no more
 const char* lot_called(DMA lot, ctext asked);  // "Valley Green ALFALFA"; asked: a variety's number, or empty
 const char* lot_treatment(DMA lot);
-u16 lot_is_of(DMA lot, ctext variety);  // by any of its names; an empty one is that of all
+u16 lot_is_of(DMA lot, ctext variety);        // by any of its names; an empty one is that of all
 const char* variety_before_lot(ctext typed);  // "ALF100" of "ALF100.C1"; "" of a lot that is called "26.15"
-u32 put_lots_to_sleep(u16 until);       // the empty ones that were last used before that day; answers how many
+u32 put_lots_to_sleep(u16 until);             // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 
 }  // namespace lotbook

@@ -1,6 +1,6 @@
 // Names, contracts, prices, marks, comments and photos.
 #include "lotbook.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "../../document/attachments.h"
 #include "../../document/enlarged.h"
 #include "../../document/history.h"

@@ -1,7 +1,7 @@
 // A crop: its table of prompts, from the record to the screen and back, and what filing it does to others.
 #include "plantings.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/crop.h"
 #include "rec/land.h"
 #include "rec/name.h"

@@ -2,8 +2,8 @@
 #include <map>
 #include "plantings.h"
 #include "../../trade/goods.h"
-#include "../lines/seed_orders.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/seed_orders.h"
+#include "../../trade/seed/varieties.h"
 #include "on_file.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"

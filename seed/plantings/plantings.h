@@ -1,7 +1,7 @@
 // What a grower sows, and where: the screen CROP. Its land lists it, and production contracts have its seasons.
 #pragma once
 #include "../../document/kept.h"
-#include "../lines/seasons.h"
+#include "../../trade/seed/seasons.h"
 
 namespace plantings
 {

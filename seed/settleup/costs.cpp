@@ -1,7 +1,7 @@
 // For which loads growers are paid: that is what those have cost.
 #include "due.h"
 #include "../../document/desk.h"
-#include "../lines/later_costs.h"
+#include "../../trade/seed/later_costs.h"
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"

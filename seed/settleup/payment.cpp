@@ -6,7 +6,7 @@
 #include "../../document/making.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/payments.h"
-#include "../lines/seed_lines.h"
+#include "../../trade/seed/seed_lines.h"
 #include "rec/cd.h"
 #include "rec/payreq.h"
 #include "rec/process.h"

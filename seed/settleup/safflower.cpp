@@ -6,7 +6,7 @@
 #include "walk.h"
 #include "../../document/making.h"
 #include "../../document/said.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/process.h"

@@ -12,7 +12,7 @@
 #include "../../document/said.h"
 #include "../../trade/goods.h"
 #include "../../trade/vendors.h"
-#include "../lines/sold_seed.h"
+#include "../../trade/seed/sold_seed.h"
 #include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/process.h"

@@ -5,9 +5,9 @@
 #include "../../document/document.h"
 #include "../../document/posted.h"
 #include "../../trade/invoices.h"
-#include "../lines/growers.h"
-#include "../lines/growers_paid.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/growers.h"
+#include "../../trade/seed/growers_paid.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/seed_pi.h"
 #include "seed.h"
 

@@ -2,9 +2,9 @@
 #include "statement.h"
 #include <set>
 #include "../../document/making.h"
-#include "../lines/later_costs.h"
+#include "../../trade/seed/later_costs.h"
 #include "../../trade/goods.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "day_texts.h"
 #include "on_file.h"
 #include "rec/ap.h"

@@ -1,7 +1,7 @@
 // What one customer may buy of a variety in a year, and what his open orders already hold of it.
 #include "many.h"
 #include "services.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"

@@ -1,9 +1,9 @@
 // What is filed of a variety beside its rows, and with whom: its master, its stock, and lots that nobody needs any more.
 #include "varietybook.h"
-#include "../lines/codes.h"
-#include "../lines/recounting.h"
-#include "../lines/seasons.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/codes.h"
+#include "../../trade/seed/recounting.h"
+#include "../../trade/seed/seasons.h"
+#include "../../trade/seed/varieties.h"
 #include "../../trade/goods.h"
 #include "plain_text.h"
 #include "walk.h"

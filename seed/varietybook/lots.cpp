@@ -1,9 +1,9 @@
 // The lots of a variety as its screen lists them: one line for each place where some of it lies.
 #include "varietybook.h"
-#include "../lines/codes.h"
-#include "../lines/germination.h"
-#include "../lines/sold_seed.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/codes.h"
+#include "../../trade/seed/germination.h"
+#include "../../trade/seed/sold_seed.h"
+#include "../../trade/seed/varieties.h"
 #include "plain_text.h"
 #include "rec/lot.h"
 #include "rec/name.h"

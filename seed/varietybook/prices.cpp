@@ -1,7 +1,7 @@
 // Prices of many varieties, by hand or by a formula, and one discount structure for all that are listed.
 #include "many.h"
 #include "walk.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 
 using namespace document;
 namespace rv = rec::variety;

@@ -3,8 +3,8 @@
 #include <atomic>
 #include "../../document/history.h"
 #include "../../trade/pricing.h"
-#include "../lines/codes.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/codes.h"
+#include "../../trade/seed/varieties.h"
 #include "screen.h"
 
 using namespace document;

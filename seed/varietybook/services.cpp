@@ -3,9 +3,9 @@
 #include "../../document/lent.h"
 #include "many.h"
 #include "../../trade/goods.h"
-#include "../lines/moving_average.h"
-#include "../lines/sold_seed.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/moving_average.h"
+#include "../../trade/seed/sold_seed.h"
+#include "../../trade/seed/varieties.h"
 #include "rec/lot.h"
 #include "rec/seed_si.h"
 

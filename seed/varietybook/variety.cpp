@@ -1,6 +1,6 @@
 // A variety as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "varietybook.h"
-#include "../lines/varieties.h"
+#include "../../trade/seed/varieties.h"
 #include "walk.h"
 #include "rec/company.h"
 #include "rec/labels.h"

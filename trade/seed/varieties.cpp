@@ -4,7 +4,7 @@
 #include "../../document/links.h"
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
-#include "../../trade/goods.h"
+#include "../goods.h"
 #include "on_file.h"
 #include "remeasured.h"
 #include "sold_seed.h"

@@ -1,7 +1,7 @@
 // Seed that is sold: what it is called and costs, and the sales orders from which invoices ship it.
 #pragma once
 #include "seed_lines.h"
-#include "../../trade/order_rest.h"
+#include "../order_rest.h"
 
 #pragma GCC visibility push(default)
 namespace seed

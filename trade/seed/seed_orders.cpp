@@ -4,8 +4,8 @@
 #include <sstream>
 #include "loads.h"
 #include "on_file.h"
-#include "../../trade/goods.h"
-#include "../../trade/order_rest.h"
+#include "../goods.h"
+#include "../order_rest.h"
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/one.h"

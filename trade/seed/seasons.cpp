@@ -1,7 +1,7 @@
 // Seasons of crops, and of the contracts under which they grow.
 #include "seasons.h"
 #include <regex>
-#include "../../trade/goods.h"
+#include "../goods.h"
 #include "varieties.h"
 #include "plain_text.h"
 #include "rec/crop.h"

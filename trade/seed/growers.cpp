@@ -1,6 +1,6 @@
 // Shares of growers and landlords.
 #include "growers.h"
-#include "../../trade/goods.h"
+#include "../goods.h"
 #include "plain_text.h"
 #include "seasons.h"
 #include "rec/process.h"

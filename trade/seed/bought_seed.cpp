@@ -3,7 +3,7 @@
 #include <cmath>
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
-#include "../../trade/goods.h"
+#include "../goods.h"
 #include "remeasured.h"
 #include "seed_lines.h"
 #include "seed_orders.h"

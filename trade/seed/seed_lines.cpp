@@ -12,8 +12,6 @@
 #include "rec/seed_po.h"
 #include "rec/variety.h"
 
-GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
-
 namespace seed
 {
 

@@ -1,7 +1,7 @@
 // Lines that sell seed, on invoices and sales orders: a variety and its lot stand where others have an item, and the
 // price follows from the unit in which it goes.
 #pragma once
-#include "../../trade/priced_lines.h"
+#include "../priced_lines.h"
 #include "sold_seed.h"
 
 #pragma GCC visibility push(default)

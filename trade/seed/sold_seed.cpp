@@ -5,8 +5,8 @@
 #include <ranges>
 #include <set>
 #include "../../document/unit_prices.h"
-#include "../../trade/goods.h"
-#include "../../trade/order_rest.h"
+#include "../goods.h"
+#include "../order_rest.h"
 #include "loads.h"
 #include "seed_orders.h"
 #include "rec/company.h"

@@ -38,8 +38,9 @@ Remeasured Remeasured::price(const Seed& seed, u16 column, u16 line, UnitPrice s
 
 Remeasured Remeasured::quantity(const Seed& seed, u16 column, u16 line, i64 shown, const Measure& in)
 {
-    return {column, line, shown, in,
-            [seed](i64 quantity, const Measure& from, const Measure& to) { return converted(seed, quantity, from, to); }};
+    return {column, line, shown, in, [seed](i64 quantity, const Measure& from, const Measure& to) {
+                return converted(seed, quantity, from, to);
+            }};
 }
 
 std::optional<i64> Remeasured::of(const Seed& seed, const Measure& to) const
