@@ -60,7 +60,7 @@ bool Receipt::refuses()
     if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const bool is_reconciled = block.record && changes_reconciled(rec::cr::f_reconciled);
     if (is_reconciled && !user_agrees("?Receipt has been reconciled - proceed with change")) return true;
-    balance();
+    carry_rest();
     if (lacks_account(*this, payments()) || refuses_invoice_of_another() || credits_nobody(*this) ||
         refuses_closed_layaway(*this) || refuses_to_pay_again(*this, payments(), "file", shown_number, false) ||
         !user_hands_over(*this, payments()))

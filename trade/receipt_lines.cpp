@@ -171,13 +171,17 @@ void Receipt::receive_all()
     set_worth(p_.p_RA, 0, worth_of_all(p_.p_NA));
 }
 
-// Where the received amount was typed, a line carries what no document takes of it.
 void Receipt::balance()
 {
-    if (own_.fixed_cr_amount)
-        share_left(*this);
-    else
-        receive_all();
+    if (own_.fixed_cr_amount) share_left(*this);
+    carry_rest();
+}
+
+// Where the received amount was typed, a line carries what no document takes of it. Filing does no more than
+// this: invoices get what the clerk has seen.
+void Receipt::carry_rest()
+{
+    if (!own_.fixed_cr_amount) receive_all();
     put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
     const i64 missing = cents_at(p_.p_RA, 0) - total_of(p_.p_NA);
     if (!missing || worth_of_all(p_.p_NA) == worth_of(p_.p_RA, 0)) return;

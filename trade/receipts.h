@@ -129,7 +129,8 @@ public:
     virtual u16 line_for_rest(i64 missing);                // that has what the others leave of the received amount
     virtual void begin_rest(u16 line);                     // on a new line
 
-    void receive_all();                      // what the lines come to
+    void receive_all();  // what the lines come to
+    void carry_rest();
     bool keeps_rest() const;                 // a line has money that no document takes
     bool corrects_received(u16 line) const;  // the first on file names no invoice: it is what came
     bool is_overspent() const;               // it was lowered after the invoices were chosen
