@@ -16,13 +16,6 @@ void each(int file, Use use)
     }
 }
 
-// Work, and what is sold without ever being there. A kit moves its parts.
-inline bool keeps_no_stock(MMD* item)
-{
-    const u16 flags = fixget<u16>(item, rec::inv::flags);
-    return flags & rec::inv::f_no_stock && (flags & rec::inv::f_kit || !rlget(item, rec::inv::part, 1));
-}
-
 inline std::string stock_lines()
 {
     krt_end_read();
