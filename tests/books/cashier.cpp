@@ -80,11 +80,11 @@ static u16 lines_used(const Clerk& at, const char* column)
 
 static bool is_cash_or_check(const std::string& by) { return by.empty() || by == "0" || by == "1"; }
 
-// Of the tenders on the screen.
+// Of the tenders on the screen. What was only authorized stands among them, without an amount.
 static i64 handed_over(const Clerk& at)
 {
     i64 sum = 0;
-    for (u16 line = 1, last = lines_used(at, "TE"); line <= last; ++line)
+    for (u16 line = 1, last = fdlin(nullptr, at.prompt("TE")); line <= last; ++line)
         if (is_cash_or_check(at.text("BY", line))) sum += at.cents("TE", line);
     return sum;
 }
@@ -99,6 +99,12 @@ static i64 handed_over(MMD* sale)
 }
 
 static DMA sale_numbered(const std::string& number) { return find_text(1, gbl->siix1[1], number.c_str()); }
+
+static bool is_put_by(const std::string& number)
+{
+    const Record sale(rcred(1, sale_numbered(number)));
+    return sale && fixget<u16>(sale, rec::item_si::status) & rec::item_si::f_layaway;
+}
 
 // What the cashier reads that he must give out of the drawer.
 static i64 told_to_give(size_t from)
@@ -244,7 +250,10 @@ void Cashier::take_receipt()
     if (chance(50)) receipts_.type("AM", 1, std::to_string(any(3000)), "amount");
     const std::string receipt = receipts_.text("NO");
     const i64 cents = receipts_.link("CC", 1) == cash_ ? receipts_.cents("RA", 1) : 0;
+    const bool was_put_by = is_put_by(number);
     receipts_.press("file");
+    // Who gets his goods has paid for them by a receipt: its money stays when the sale ends.
+    if (was_put_by && !is_put_by(number)) sales_[number].cash = 0;
     if (find_text(1, gbl->crix1[1], receipt.c_str())) drawer_ += cents;
 }
 
