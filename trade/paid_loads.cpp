@@ -1,5 +1,4 @@
 #include "paid_loads.h"
-#include <sstream>
 #include "rec/cr.h"
 #include "rec/si.h"
 #include "rec/tj.h"
@@ -7,126 +6,122 @@
 namespace trade
 {
 
-i64 cents_paid(std::span<const PaidLoad> loads)
+Loads loads_named(std::string words, DMA stack)
 {
-    i64 sum = 0;
-    for (const PaidLoad& paid : loads) sum += paid.cents;
-    return sum;
+    constexpr std::string_view mark = "TK#";
+    ucl(reinterpret_cast<uchar*>(words.data()));
+    const size_t at = words.find(mark);
+    const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
+    return {behind.substr(0, behind.find(' ')), stack};
 }
 
-std::string paid_in_words(std::span<const PaidLoad> loads)  // "1=10000 2=5000"
+Loads loads_paid(MMD* payment, u16 line)
 {
-    std::string text;
-    for (const PaidLoad& paid : loads)
-        text += (text.empty() ? "" : " ") + std::to_string(paid.line) + "=" + std::to_string(paid.cents);
-    return text.empty() ? "0=0" : text;
-}
-
-std::vector<PaidLoad> paid_loads_in(ctext written)
-{
-    std::vector<PaidLoad> loads;
-    std::istringstream text{std::string(written.line())};
-    for (std::string one; text >> one;)
-        if (const size_t equals = one.find('='); equals != one.npos)
-            loads.push_back({u16(sbtos(one.c_str())), s8btd(one.substr(equals + 1).c_str())});
-    return loads;
+    return loads_named(text_in(payment, rec::cr::description, line), rlget(payment, rec::cr::stack, line));
 }
 
 namespace
 {
 
-i64 paid_on(const Invoice& invoice, u16 line) { return s8btd(fdget(invoice.record, invoice.at->line_paid, line)); }
-
-void add_paid(const Invoice& invoice, u16 line, i64 cents)
+// Of a sale whose customer owes; credits, negative on file, are turned round.
+class SoldLoads
 {
-    const i64 paid = paid_on(invoice, line) + cents;
-    fdput(invoice.record, invoice.at->line_paid, line, paid ? std::to_string(paid).c_str() : "");
-}
+public:
+    explicit SoldLoads(const Invoice& sale) : sign(sale.total() < 0 ? -1 : 1), sale_(sale) {}
 
-i64 due_on(const Invoice& invoice, u16 line)
-{
-    const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-    return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
-}
+    const i64 sign;
 
-std::vector<u16> loads_meant(const Invoice& invoice, const Loads& wanted)
-{
-    std::vector<u16> loads;
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
-        if ((!wanted.stack || rlget(invoice.record, invoice.at->stack, line) == wanted.stack) &&
-            (wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str())))
-            loads.push_back(line);
-    return loads;
-}
+    std::vector<u16> meant(const Loads& wanted) const
+    {
+        std::vector<u16> lines;
+        const DocumentSlots& at = *sale_.at;
+        for (u16 line = 1; line <= fdlin(sale_.record, at.line); ++line)
+            if ((!wanted.stack || rlget(sale_.record, at.stack, line) == wanted.stack) &&
+                (wanted.ticket.empty() || !cmpbn(fdget(sale_.record, at.ticket, line), wanted.ticket.c_str())))
+                lines.push_back(line);
+        return lines;
+    }
+    i64 due(u16 line) const
+    {
+        const i16 number = sbtos(fdget(sale_.record, sale_.at->line, line));
+        return number > 0 ? -sign * s8btd(fdget(sale_.entry, rec::tj::amount, u16(number))) : 0;
+    }
+    i64 paid(u16 line) const { return sign * s8btd(fdget(sale_.record, sale_.at->line_paid, line)); }
+    i64 open(u16 line) const { return due(line) - paid(line); }
+    i64 open() const { return sign * (sale_.total() - sale_.paid()); }
+
+    // In turn, as far as they and the sale are open. Answers what of the money is taken.
+    i64 pay(const Loads& wanted, i64 money) const
+    {
+        i64 left = money = std::clamp<i64>(open(), 0, money);
+        left -= std::clamp<i64>(-beside(), 0, left);  // more had gone back than it had got
+        for (const u16 line : meant(wanted)) left -= add(line, std::clamp<i64>(open(line), 0, left));
+        return wanted.are_all() ? money : money - left;  // all of it is more than its loads, as tax
+    }
+
+    // Off where too much was paid, then off the one that had got just that, then off the last ones.
+    void give_back(const Loads& wanted, i64 money) const
+    {
+        const i64 others = beside();
+        i64 left = money;
+        const auto take_off = [&](u16 line, i64 most) { left += add(line, -std::clamp<i64>(most, 0, left)); };
+        std::vector<u16> lines = meant(wanted);
+        std::ranges::reverse(lines);
+        for (const u16 line : lines) take_off(line, -open(line));
+        left -= std::clamp<i64>(std::min(others, -open() - (money - left)), 0, left);  // paid for a load that is gone
+        std::ranges::stable_partition(lines, [&](u16 line) { return paid(line) == left; });
+        for (const u16 line : lines) take_off(line, paid(line));
+        for (const u16 line : meant({})) take_off(line, paid(line));  // its ticket was corrected since
+    }
+
+private:
+    i64 beside() const  // paid of what it owes beside its loads, or for one that is gone
+    {
+        i64 sum = sign * sale_.paid();
+        for (const u16 line : meant({})) sum -= paid(line);
+        return sum;
+    }
+    i64 add(u16 line, i64 cents) const
+    {
+        const i64 now = sign * (paid(line) + cents);
+        if (cents) fdput(sale_.record, sale_.at->line_paid, line, now ? std::to_string(now).c_str() : "");
+        return cents;
+    }
+
+    const Invoice& sale_;
+};
 
 }  // namespace
 
-// The loads that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-// Money that goes back is taken off where too much was paid, then off the one that had got just that, then off the last ones.
-std::vector<PaidLoad> pay_loads(const Invoice& invoice, i64 amount, const Loads& wanted)
+i64 pay_loads(const Invoice& sale, i64 cents, const Loads& wanted)
 {
-    const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
-    i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
-    std::vector<PaidLoad> taken;
-    const auto take = [&](u16 line, i64 cents) {
-        if (!cents) return;
-        taken.push_back({line, sign * cents});
-        if (line) add_paid(invoice, line, sign * cents);
-        left -= cents;
-        open -= cents;
-    };
-    std::vector<u16> loads = loads_meant(invoice, wanted);
-    if (left < 0) {
-        std::ranges::reverse(loads);
-        for (const u16 line : loads)
-            take(line, -std::clamp<i64>(sign * (paid_on(invoice, line) - due_on(invoice, line)), 0, -left));
-        take(0, -std::clamp<i64>(-open, 0, -left));  // paid for a load that is gone
-        std::ranges::stable_partition(loads, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
-        for (const u16 line : loads) take(line, -std::clamp<i64>(sign * paid_on(invoice, line), 0, -left));
-        take(0, left);
-        return taken;
-    }
-    const auto pay = [&](u16 line, i64 due) { take(line, std::max<i64>(std::min({left, open, due}), 0)); };
-    for (const u16 line : loads) pay(line, sign * (due_on(invoice, line) - paid_on(invoice, line)));
-    if (wanted.are_all()) pay(0, open);
-    return taken;
+    const SoldLoads loads(sale);
+    const i64 money = loads.sign * cents;
+    if (money > 0) return loads.sign * loads.pay(wanted, money);
+    loads.give_back(wanted, -money);
+    return cents;
 }
 
-// Loads may have been taken out since: then the others give back what these had.
-void unpay_loads(const Invoice& invoice, std::span<const PaidLoad> loads)
+bool has_load(const Invoice& sale, const Loads& wanted)
 {
-    i64 missing = 0;
-    for (const PaidLoad& paid : loads)
-        if (paid.line && due_on(invoice, paid.line))
-            add_paid(invoice, paid.line, -paid.cents);
-        else if (paid.line)
-            missing += paid.cents;
-    for (u16 line = 1; missing && line <= fdlin(invoice.record, invoice.at->line_paid); ++line) {
-        const i64 paid = paid_on(invoice, line);
-        const i64 back = missing > 0 ? std::clamp<i64>(paid, 0, missing) : std::clamp<i64>(paid, missing, 0);
-        if (back) add_paid(invoice, line, -back);
-        missing -= back;
-    }
+    if (wanted.are_all() || !sale.at->line_paid) return true;
+    const SoldLoads loads(sale);
+    return std::ranges::any_of(loads.meant(wanted), [&](u16 line) { return loads.due(line); });
 }
 
-bool has_load(const Invoice& invoice, const Loads& wanted)
+i64 open_on_loads(const Invoice& sale, const Loads& wanted, i64 open)
 {
-    return wanted.are_all() || !invoice.at->line_paid ||
-           std::ranges::any_of(loads_meant(invoice, wanted), [&](u16 line) { return due_on(invoice, line); });
-}
-
-i64 open_on_loads(const Invoice& invoice, const Loads& wanted, i64 open)
-{
-    if (wanted.are_all() || !invoice.at->line_paid || !has_load(invoice, wanted)) return open;
+    if (wanted.are_all() || !has_load(sale, wanted)) return open;
+    const SoldLoads loads(sale);
     i64 there = 0;
-    for (const u16 line : loads_meant(invoice, wanted)) there += due_on(invoice, line) - paid_on(invoice, line);
-    return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
+    for (const u16 line : loads.meant(wanted)) there += loads.open(line);
+    return loads.sign * std::clamp<i64>(there, 0, std::max<i64>(loads.sign * open, 0));
 }
 
 i64 untaken_by(const Filed& payment, u16 line)
 {
-    const uchar* const text = fdget(payment.document, rec::cr::applied, line);
-    return is_blank(text) ? 0 : posted_amount(payment, rec::cr::line, line) + cents_paid(paid_loads_in(text));
+    const uchar* const taken = fdget(payment.document, rec::cr::applied, line);
+    return is_blank(taken) ? 0 : posted_amount(payment, rec::cr::line, line) + s8btd(taken);
 }
 
 void forget_paid_loads(u16 dbcur, MMD* sale)

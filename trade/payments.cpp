@@ -95,43 +95,27 @@ Invoice without_own_payment(const PayingDocument& m, DMA document)
     MMD* const filed = m.is_void() ? nullptr : m.block.record;
     for (u16 line = 1; filed && line <= rllin(filed, rec::cr::document); ++line) {
         if (rlget(filed, rec::cr::document, line) != document) continue;
-        const std::vector<PaidLoad> lines = paid_loads_in(fdget(filed, rec::cd::applied, line));
-        unpay_loads(sale, lines);
-        fixput<i64>(sale.record, sale.at->paid, sale.paid() - cents_paid(lines));
+        const i64 taken = s8btd(fdget(filed, rec::cd::applied, line));
+        pay_loads(sale, -taken, loads_paid(filed, line));
+        fixput<i64>(sale.record, sale.at->paid, sale.paid() - taken);
     }
     return sale;
 }
 
-u16 PayingDocument::unchanged_on_file(u16 line) const
+bool PayingDocument::pays_as_filed() const
 {
     const Payments p = columns();
     for (u16 column = p.run.first; column <= p.run.last; ++column)
-        if (was_typed(column, line)) return 0;
-    const u16 own = line_on_file(p.nets, line);
-    if (!own || rlget(block.record, rec::cd::document, own) != rlget(nullptr, p.documents, line)) return 0;
-    const i64 filed = p.sign() * posted_amount({block.record, block.entry}, rec::cd::line, own);
-    return filed == cents_at(p.amounts, line) ? own : u16(0);
+        if (block.typed_on.test(column)) return false;
+    const Filed filed{block.record, block.entry};
+    for (u16 line = 1, last = std::max(line_count(p.run), rllin(filed.document, rec::cd::document)); line <= last;
+         ++line)
+        if (rlget(filed.document, rec::cd::document, line) != rlget(nullptr, p.documents, line) ||
+            p.sign() * posted_amount(filed, rec::cd::line, line) != cents_at(p.amounts, line))
+            return false;
+    return true;
 }
 
-std::set<DMA> PayingDocument::keep_unchanged()
-{
-    const u16 documents = columns().documents;
-    std::set<DMA> all, changed;
-    std::set<u16> own;
-    for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
-        const u16 filed = unchanged_on_file(line);
-        own.insert(filed);
-        (filed ? all : changed).insert(rlget(nullptr, documents, line));
-        if (filed) as_before[line] = text_in(block.record, rec::cd::applied, filed);
-    }
-    for (u16 line = 1; line <= rllin(block.record, rec::cr::document); ++line)
-        if (!own.contains(line)) changed.insert(rlget(block.record, rec::cr::document, line));
-    for (const DMA document : changed) all.erase(document);
-    std::erase_if(as_before, [&](const auto& one) { return !all.contains(rlget(nullptr, documents, one.first)); });
-    return all;
-}
-
-// Sales that are paid line by line: what nobody has changed on file pays what it had paid, whatever that costs by now.
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 {
     if (!posted.document) return true;
@@ -139,6 +123,10 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     const Held held = hold_invoice(*this, posted.document, owners[line - 1u], invoice);
     if (held != Held::yes) return held == Held::no_invoice;  // deleted meanwhile: paid for nothing in particular
     if (!settles(dbcur, p, invoice, posted.account.gl)) return true;
+    if (invoice.at->line_paid && as_filed) {  // it was not taken back
+        fdput(block.record, rec::cd::applied, line, fdget(as_filed, rec::cd::applied, line));
+        return true;
+    }
     const u16 payments = invoice.payments();
     bool listed = false;
     for (u16 n = 1; invoice.purchase && n <= rllin(invoice.record, payments); ++n)
@@ -146,12 +134,9 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
     if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
-        const auto before = as_before.find(line);
-        const std::vector<PaidLoad> taken = before != as_before.end()
-                                                ? paid_loads_in(before->second.c_str())
-                                                : pay_loads(invoice, p.due(invoice, amount), pays_for(line));
-        fdput(block.record, rec::cd::applied, line, paid_in_words(taken).c_str());
-        amount = p.due(invoice, cents_paid(taken));
+        const i64 taken = pay_loads(invoice, p.due(invoice, amount), loads_paid(block.record, line));
+        fdput(block.record, rec::cd::applied, line, std::to_string(taken).c_str());
+        amount = p.due(invoice, taken);
     }
     return write_paid(*this, p, invoice, amount);
 }
@@ -345,7 +330,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
 {
     const Filed filed{m.block.record, m.block.entry};
     std::set<DMA> paid_by_all;
-    const std::set<DMA> unchanged = fate == Fate::refiled ? m.keep_unchanged() : std::set<DMA>();
+    if (fate == Fate::refiled && m.pays_as_filed()) m.as_filed = copy_of(filed.document);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
         const i16 number = sbtos(fdget(filed.document, rec::cd::line, line));  // none: listed, though it paid nothing
@@ -353,7 +338,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
         Invoice invoice;
         const Held held = hold_invoice(m, document, number > 0 ? counted_for(filed.entry, u16(number)) : 0, invoice);
         if (held == Held::refused) return false;
-        if (held == Held::no_invoice) continue;
+        if (held == Held::no_invoice || (invoice.at->line_paid && m.as_filed)) continue;
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
         const u16 payments = invoice.payments();
         for (u16 k = rllin(invoice.record, payments); k; --k)
@@ -363,8 +348,8 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
-        if (settled && invoice.at->line_paid && !unchanged.contains(document))
-            unpay_loads(invoice, paid_loads_in(fdget(filed.document, rec::cd::applied, line)));
+        if (settled && invoice.at->line_paid)
+            pay_loads(invoice, -s8btd(fdget(filed.document, rec::cd::applied, line)), loads_paid(filed.document, line));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;

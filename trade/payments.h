@@ -63,11 +63,10 @@ public:
     std::vector<OwnedMoney> left_with;  // paid for documents that are gone since: it stays with who had owed them
     std::vector<DMA> owners;            // by line: whose debt it settles
 
-    // Sales of hay are paid load by load. A line that nobody has changed since it was filed has paid the loads that it had,
-    // whatever they cost by now.
-    u16 unchanged_on_file(u16 line) const;  // its line of the record; 0 = it was changed, or is new
-    std::map<u16, std::string> as_before;   // by line: those loads
-    std::set<DMA> keep_unchanged();         // fills as_before; answers the sales whose lines are all unchanged
+    // Sales of hay are paid load by load. Where nobody has changed the lines of a filed payment, they have paid what they had
+    // paid, whatever the loads cost by now.
+    bool pays_as_filed() const;
+    Record as_filed;  // then: what it was
 
     virtual Payments columns() const = 0;
     virtual Loads pays_for(u16) const { return {}; }  // a line on the screen

@@ -12,15 +12,9 @@ namespace balecashin
 
 // ---- Which lines of an invoice are paid
 
-// "TK#502" in the words of a line is the number of a scale ticket.
 Loads BaleReceipt::pays_for(u16 line) const
 {
-    constexpr std::string_view mark = "TK#";
-    std::string words = text_in(nullptr, BaleReceipt::started()->pmt.p_DS, line);
-    ucl(reinterpret_cast<uchar*>(words.data()));
-    const size_t at = words.find(mark);
-    const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
-    return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line)};
+    return loads_named(text_in(nullptr, BaleReceipt::started()->pmt.p_DS, line), rlget(nullptr, stack_prompt, line));
 }
 
 // Null: the money finds something to pay there.
@@ -37,10 +31,10 @@ static const char* why_nothing(const Invoice& invoice, const Loads& wanted, i64 
 bool BaleReceipt::pays_nothing(Fate fate)
 {
     const char* const verb = fate == Fate::unvoided ? "unvoid" : "file";
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
+    const bool pays_anew = fate == Fate::unvoided || !block.record || !pays_as_filed();
+    for (u16 line = 1; pays_anew && line <= rllin(nullptr, p_.p_SI); ++line) {
         const Loads wanted = pays_for(line);
-        const bool is_asked = !wanted.are_all() && (fate == Fate::unvoided || !unchanged_on_file(line));
-        const i64 money = is_asked ? worth_of(p_.p_AM, line) : 0;
+        const i64 money = wanted.are_all() ? 0 : worth_of(p_.p_AM, line);
         const Invoice invoice = money ? without_own_payment(*this, rlget(nullptr, p_.p_SI, line)) : Invoice();
         const char* const why = invoice ? why_nothing(invoice, wanted, money) : nullptr;
         if (!why) continue;

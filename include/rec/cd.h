@@ -20,8 +20,7 @@ constexpr int memo = 19;         // lines
 // letter, digits, MMDDYYYY; recurring template: W 7, B 14, S 15, M 30, Q 91, else 365 days
 constexpr int interval = 20, day_of_month = 21, last_used = 22;
 constexpr int moved_at = 23;  // lines; what one of the goods cost, 4 implied decimals, and how they moved
-constexpr int applied =
-    30;  // lines; "1=10000 2=5000": cents paid of lines of the sales invoice, where they are paid apart
+constexpr int applied = 30;   // lines; cents that the sales invoice took, where its lines are paid apart
 
 // Relations
 constexpr int journal = 1;           // links TJ; L1 entry, then reversals

@@ -15,10 +15,9 @@ constexpr int disc_percent = 6;  // lines, 100 % = 1,000,000; 2 % = 20000
 constexpr int disc_line = 7;     // journal lines; discount of line n
 constexpr int cash_line = 8;     // journal line
 constexpr int customer_check = 9;
-constexpr int user = 10;  // "#0" to "#9"
-constexpr int memo = 20;  // lines
-constexpr int applied =
-    30;  // lines; "1=10000 2=5000": cents paid of lines of the sales invoice, where they are paid apart
+constexpr int user = 10;     // "#0" to "#9"
+constexpr int memo = 20;     // lines
+constexpr int applied = 30;  // lines; cents that the sales invoice took, where its lines are paid apart
 
 // Relations
 constexpr int journal = 1;   // links TJ; L1 entry, then reversals

@@ -113,15 +113,12 @@ bool was_left_behind(DMA payer, MMD* invoice, DMA account)
     return true;
 }
 
-// "1=10000 2=5000": what was taken of it by lines of an invoice that are paid apart.
+// An invoice whose lines are paid apart may not have taken all of it.
 static i64 untaken(MMD* payment, MMD* entry, u16 line)
 {
     const std::string taken = line_of(payment, rec::cd::applied, line);
-    if (taken.empty()) return 0;
-    i64 rest = s8btd(fdget(entry, rec::tj::amount, u16(sbtos(fdget(payment, rec::cd::line, line)))));
-    for (size_t at = taken.find('='); at != taken.npos; at = taken.find('=', at + 1))
-        rest += std::atoll(taken.c_str() + at + 1);
-    return rest;
+    const i16 number = sbtos(fdget(payment, rec::cd::line, line));
+    return taken.empty() ? 0 : s8btd(fdget(entry, rec::tj::amount, u16(number))) + s8btd(taken.c_str());
 }
 
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use)

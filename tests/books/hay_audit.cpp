@@ -209,25 +209,15 @@ static std::string marks_fault()
     return fault;
 }
 
-static bool is_credit(MMD* sale) { return fixget<u16>(sale, rec::item_si::status) & rec::doc::f_credit_memo; }
-
-// What was paid on the lines of a sale, and beside them, is what was paid on it.
+// The loads of a sale have got what was paid of it. Less, where it owes more than them, and where all of it was put by.
 static std::string paid_lines_fault()
 {
     std::string fault;
-    std::map<DMA, i64> beside;
-    each(rec::cr::file, [&](DMA at, MMD* receipt) {
-        const Record entry(rcred(0, rlget(receipt, 1, 1)));
-        for (u16 line = 1; !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
-            const std::string taken = " " + line_of(receipt, rec::cr::applied, line);
-            const i16 number = sbtos(fdget(receipt, rec::cr::line, line));
-            const Record sale(rcred(0, rlget(receipt, rec::cr::document, line)));
-            if (sale && number > 0 && was_left_behind(at, sale, rlget(entry, rec::tj::account, u16(number)))) continue;
-            if (taken == " " && number > 0)  // put by for all of a layaway
-                beside[rlget(receipt, rec::cr::document, line)] -= number_in(entry, rec::tj::amount, u16(number));
-            for (size_t at = taken.find(" 0="); at != taken.npos; at = taken.find(" 0=", at + 1))
-                beside[rlget(receipt, rec::cr::document, line)] += std::atoll(taken.c_str() + at + 3);
-        }
+    std::set<DMA> put_by;
+    each(rec::cr::file, [&](DMA, MMD* receipt) {
+        for (u16 line = 1; line <= rllin(receipt, rec::cr::document); ++line)
+            if (line_of(receipt, rec::cr::applied, line).empty())
+                put_by.insert(rlget(receipt, rec::cr::document, line));
     });
     std::set<DMA> unvoided;
     each(rec::ee::file, [&](DMA, MMD* event) {
@@ -235,20 +225,24 @@ static std::string paid_lines_fault()
             unvoided.insert(rlget(event, rec::ee::record, 1));
     });
     each(rec::item_si::file, [&](DMA at, MMD* sale) {
-        i64 paid = beside[at];
-        for (u16 line = 1; line <= fdlin(sale, rec::hay_si::line_paid); ++line)
-            paid += number_in(sale, rec::hay_si::line_paid, line);
-        const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
+        const u16 status = fixget<u16>(sale, rec::item_si::status);
+        const i64 sign = status & rec::doc::f_credit_memo ? -1 : 1;
         const Record entry(rcred(0, rlget(sale, 1, 1)));
-        const i16 at_once = sbtos(fdget(sale, rec::item_si::cash_line, 1));
-        i64 whole = fixget<i64>(sale, rec::item_si::paid);
-        if (at_once > 0) whole -= number_in(entry, rec::tj::amount, u16(at_once));  // for no line of its own
-        // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money. That
-        // may be less than nothing: some went back, and then the receipt was void that had brought it.
-        const bool may_be_less = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_refiled || unvoided.contains(at);
-        if (pays_by_line && paid != whole &&
-            !(may_be_less && (is_credit(sale) ? paid >= std::min<i64>(whole, 0) : paid <= std::max<i64>(whole, 0))))
-            fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
+        const auto posted = [&](int field, u16 line) {
+            const i16 number = sbtos(fdget(sale, field, line));
+            return number > 0 ? sign * number_in(entry, rec::tj::amount, u16(number)) : 0;
+        };
+        i64 on_loads = 0, due = 0;
+        for (u16 line = 1; line <= fdlin(sale, rec::item_si::income_line); ++line) {
+            on_loads += sign * number_in(sale, rec::hay_si::line_paid, line);
+            due -= posted(rec::item_si::income_line, line);
+        }
+        const i64 paid = sign * fixget<i64>(sale, rec::item_si::paid) - posted(rec::item_si::cash_line, 1),
+                  beside = posted(rec::item_si::total_line, 1) - due;
+        const bool may_be_less = put_by.contains(at) || status & rec::doc::f_refiled || unvoided.contains(at);
+        if (on_loads > std::max<i64>(paid, 0) || (!may_be_less && on_loads < paid - beside))
+            fault += called(sale) + ": its lines are paid " + std::to_string(on_loads) + " of " + std::to_string(paid) +
+                     "\n";
     });
     return fault;
 }
