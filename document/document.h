@@ -161,6 +161,7 @@ void put_cents(u16 prompt, u16 line, Cents amount, ctext zero = "");
 // The first column of the list in which a prompt stands, 0 = none: also on screens that nobody has painted.
 u16 list_of(u16 prompt);
 std::vector<u16> columns_of_list(u16 prompt);  // that the screen moves together, wherever they stand
+u16 lines_in_list(u16 prompt);                 // as many as its longest column has
 
 struct LineRun {
     u16 first, last;

@@ -209,6 +209,13 @@ std::vector<u16> columns_of_list(u16 prompt_number)
     return columns;
 }
 
+u16 lines_in_list(u16 prompt_number)
+{
+    u16 lines = 0;
+    for (const u16 column : columns_of_list(prompt_number)) lines = std::max(lines, line_count({column, column}));
+    return lines;
+}
+
 std::vector<LineRun> whole_lines(std::vector<LineRun> runs)
 {
     for (const u16 column : columns_of_list(runs[0].first)) {

@@ -57,9 +57,7 @@ std::string converted_from(u16 column, u16 line)
 
 void note_filed_lines(u16 column)
 {
-    u16 last = 0;
-    for (const u16 other : columns_of_list(column)) last = std::max(last, line_count({other, other}));
-    for (u16 line = 1; line <= last; ++line) rlput(nullptr, proposals_of(column), line, line);
+    for (u16 line = 1, last = lines_in_list(column); line <= last; ++line) rlput(nullptr, proposals_of(column), line, line);
 }
 
 u16 line_on_file(u16 column, u16 line) { return u16(rlget(nullptr, proposals_of(column), line)); }

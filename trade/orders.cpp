@@ -246,11 +246,11 @@ void put_drawn_by(MMD* order, int field, u16 line, const DrawnBy& drawn)
 }
 
 // Another item is another line, unless it is named only now.
-void DrawnState::keep(MMD* order, const OrderKind& kind, u16 items, u16 words)
+void DrawnState::keep(MMD* order, const OrderKind& kind, u16 items)
 {
     was_complete_ = is_complete(order, kind);
     lines_.clear();
-    for (u16 line = 1, last = std::max(rllin(nullptr, items), fdlin(nullptr, words)); line <= last; ++line) {
+    for (u16 line = 1, last = lines_in_list(items); line <= last; ++line) {
         u16 was = line_on_file(items, line);
         const DMA item = rlget(order, kind.lists.item, was);
         if (!was || (item && item != rlget(nullptr, items, line)))

@@ -123,8 +123,8 @@ u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16
 class DrawnState
 {
 public:
-    void keep(MMD* order, const OrderKind& kind, u16 items, u16 words);  // before; the columns of the screen
-    void put(MMD* order, const OrderKind& kind) const;                   // afterwards
+    void keep(MMD* order, const OrderKind& kind, u16 items);  // before; the column of the screen
+    void put(MMD* order, const OrderKind& kind) const;        // afterwards
 
 private:
     struct Line {

@@ -202,7 +202,7 @@ bool PurchaseOrder::write_own()
 // Jobs keep the orders that were made for them.
 bool PurchaseOrder::take_back(Fate)
 {
-    drawn_.keep(own_.record, trade::purchase_orders, p_.p_IN, p_.p_DS);
+    drawn_.keep(own_.record, trade::purchase_orders, p_.p_IN);
     return list_in_goods(dbcur, own_.record, purchase_lists, false);
 }
 

@@ -389,7 +389,7 @@ bool Order::take_back(Fate)
         seed_lines_ = seed_lines_on_file();
         return seed::list_committed(dbcur, own_.record, false);
     }
-    drawn_.keep(own_.record, sales_orders, p_.p_IN, p_.p_DS);
+    drawn_.keep(own_.record, sales_orders, p_.p_IN);
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }
 
