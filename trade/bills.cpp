@@ -147,15 +147,6 @@ bool refuses_to_bill_twice(const Posted& bill, const BillHead& head)
     return true;
 }
 
-DMA billed_when_sent(u16 dbcur, MMD* order)
-{
-    const u16 last = fdlin(order, rec::item_po::deliveries);
-    if (!last || !is_standing(order, purchase_orders)) return 0;
-    const DMA bill = numbered_as(dbcur, gbl->piix1[dbcur], fdget(order, rec::item_po::deliveries, last), 0, 0);
-    const Record sent(rcredf(dbcur, bill, gbl->pifile[dbcur]));
-    return sent && !(fixget<u16>(sent, rec::pi::status) & rec::doc::f_void) ? bill : 0;
-}
-
 // ---- Its head
 
 void enter_vendor_number(Posted& bill, const BillHead& head)

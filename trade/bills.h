@@ -65,10 +65,6 @@ bool bears_number(u16 dbcur, MMD* bill, const std::string& number);
 std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);  // as it is told; empty: there is none
 bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
 
-// The last delivery of a standing order, where those are billed as its nursery is told of them: its own paper comes later.
-// 0: it was not.
-DMA billed_when_sent(u16 dbcur, MMD* order);
-
 // ---- What a bill says at its head of whom it is from, whoever enters it
 
 struct BillHead {

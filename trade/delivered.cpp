@@ -83,6 +83,7 @@ void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order)
 
 void forget_order_of_delivery(MMD* invoice)
 {
+    fdput(invoice, si::delivery, 0, "");
     for (const int field : said_once) fdput(invoice, kept(field), 0, "");
     for (const int field : said_of_lines) fdput(invoice, kept(field), 0, "");
     for (const u16 relation : named_once) empty_relation(invoice, kept(relation));

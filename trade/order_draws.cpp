@@ -4,6 +4,7 @@
 #include <set>
 #include "../document/links.h"
 #include "delivered.h"
+#include "deliveries.h"
 #include "invoices.h"
 #include "priced_lines.h"
 #include "sales_orders.h"
@@ -167,10 +168,11 @@ public:
     }
 
     void begin_delivery() { trade::begin_delivery(record_); }
-    void say_on(MMD* invoice) const
+    void say_on(const InvoicedLines& invoiced) const
     {
+        number_delivery(dbcur_, invoiced, record_, kind_);
         if (kind_.file == sales_orders.file && has_deliveries(record_))
-            keep_order_of_delivery(dbcur_, invoice, record_);
+            keep_order_of_delivery(dbcur_, invoiced.record, record_);
     }
 
     bool is_complete() const { return trade::is_complete(record_, kind_); }
@@ -266,12 +268,7 @@ private:
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
     // What a nursery brings for a customer's order, DV1002-01, is billed as it is sent, and wanted on the day of that.
-    bool follows_sale() const
-    {
-        if (kind_.file != purchase_orders.file) return false;
-        const std::string number = text_in(record_, rec::item_po::number), sale = sale_behind(number);
-        return sale != number && find_text(dbcur_, gbl->soix1[dbcur_], sale.c_str());
-    }
+    bool follows_sale() const { return kind_.file == purchase_orders.file && sale_behind(dbcur_, record_); }
     i64 cycle() const
     {
         constexpr i64 most = 9999;  // a longer number is a code of the firm's own
@@ -417,7 +414,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
     if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
-    order.say_on(invoiced.record);
+    order.say_on(invoiced);
     order.date_invoice(day);
     const bool was_closed = order.is_closed(), was_complete = order.is_complete(), was_given_up = order.is_given_up();
     order.count_invoice();

@@ -161,6 +161,12 @@ std::string sale_behind(const std::string& purchase_order)
     return purchase_order.substr(0, purchase_order.rfind('-'));
 }
 
+DMA sale_behind(u16 dbcur, MMD* purchase_order)
+{
+    const std::string number = text_in(purchase_order, rec::item_po::number), sale = sale_behind(number);
+    return sale == number ? 0 : numbered_as(dbcur, gbl->soix1[dbcur], sale.c_str(), rec::item_so::f_quote, 0);
+}
+
 // By the ID that the nursery had then. Somebody else's order is no nursery's.
 static bool is_numbered_after(u16 dbcur, const std::string& id, DMA nursery)
 {

@@ -41,6 +41,7 @@ std::string order_at_nursery(u16 dbcur, const std::string& sales_order, DMA nurs
 // and asked about, since the customer would pay for what nobody grows. Empty: they have.
 std::string unsent_order(u16 dbcur, MMD* sales_order);
 std::string sale_behind(const std::string& purchase_order);  // the number of the sales order
+DMA sale_behind(u16 dbcur, MMD* purchase_order);             // 0: it is no nursery's
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -4,10 +4,10 @@
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/delivered.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/invoices.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
-#include "deliveries.h"
 #include "entries.h"
 #include "partners.h"
 #include "rec/doc.h"
@@ -153,7 +153,7 @@ bool Conversion::follow_prices(Desk& desk)
     const Record order(rcred(dbcur, order_));
     if (rlget(order, item_so::customer, 1) != broker(dbcur) || trade::has_deliveries(order)) return true;
     const u16 column = desk.labelled("UP");
-    for (const DMA at : invoices_of(dbcur, order_)) {
+    for (const DMA at : trade::invoices_of(dbcur, order_)) {
         const trade::Invoice sold = trade::read_invoice(dbcur, at);
         if (sold.number() == invoice_ || sold.flags() & doc::f_paid) continue;
         std::map<u16, i64> others;
@@ -175,7 +175,7 @@ bool Conversion::follow_prices(Desk& desk)
 bool Conversion::make_invoice()
 {
     if (is_at_invoice_) return file_shown();
-    const std::vector<DMA> sold = is_invoiced_ ? invoices_of(dbcur, order_) : std::vector<DMA>();
+    const std::vector<DMA> sold = is_invoiced_ ? trade::invoices_of(dbcur, order_) : std::vector<DMA>();
     const DMA earlier = sold.empty() ? 0 : sold.back();  // the latest, where it went in parts
     const std::string number = document::text_in(Record(rcred(dbcur, earlier)), item_si::number);
     Desk desk("SI");

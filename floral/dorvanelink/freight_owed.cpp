@@ -1,9 +1,9 @@
 #include "freight_owed.h"
 #include "../../document/kept.h"
 #include "../../trade/delivered.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/freight.h"
 #include "../../trade/sales_orders.h"
-#include "deliveries.h"
 #include "freight.h"
 #include "paid.h"
 #include "partners.h"
@@ -23,18 +23,19 @@ using namespace rec;
 static bool is_settled_with_nursery(u16 dbcur, const std::vector<DMA>& bills)
 {
     const auto has_freight = [=](DMA at) { return s8btd(fdget(Record(rcred(dbcur, at)), item_pi::freight_line, 1)); };
-    const auto is_back = [=](DMA at) { return is_given_back(dbcur, at); };
+    const auto is_back = [=](DMA at) { return trade::is_given_back(dbcur, at); };
     return std::ranges::any_of(bills, has_freight) || (!bills.empty() && std::ranges::all_of(bills, is_back));
 }
 
 // Each week of a standing order is paid by itself, all of another one together.
-static std::vector<Delivery> sent_with(u16 dbcur, MMD* purchase_order, DMA sale, bool is_weekly)
+static trade::Deliveries sent_with(u16 dbcur, MMD* purchase_order, MMD* sale, bool is_weekly)
 {
-    if (is_weekly) return deliveries(dbcur, sale);
+    if (is_weekly) return trade::deliveries(dbcur, sale);
     if (trade::is_standing(purchase_order, trade::purchase_orders)) return {};  // no sale tells its weeks apart
-    Delivery all{invoices_of(dbcur, sale), {}};
-    for (const DMA at : trade::orders_brought_with(dbcur, purchase_order)) all.billed.push_back(all_billed(dbcur, at));
-    return {all};
+    trade::Delivery all{sale ? trade::invoices_of(dbcur, sale->MMD_RCD->RCD_mlDMA) : std::vector<DMA>(), {}};
+    for (const DMA at : trade::orders_brought_with(dbcur, purchase_order))
+        all.billed.push_back({at, trade::bills_of(dbcur, at), trade::truckers_bills(dbcur, Record(rcred(dbcur, at)))});
+    return {{1, all}};
 }
 
 FreightOfSale::FreightOfSale(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& bill)
@@ -47,17 +48,15 @@ FreightOfSale::FreightOfSale(u16 dbcur, DMA trucker, const std::string& purchase
     const DMA address = sale_numbered(dbcur, number), on_screen = find_text(dbcur, gbl->piix1[dbcur], bill.c_str());
     const Record sale(rcred(dbcur, address));
     is_weekly = sale && trade::has_deliveries(sale);
-    std::vector<Delivery> sent = sent_with(dbcur, own, address, is_weekly);
-    for (size_t delivery = 0; delivery < sent.size(); ++delivery) {
-        Delivery& one = sent[delivery];
+    for (auto& [delivery, one] : sent_with(dbcur, own, sale, is_weekly)) {
         // Receipts pay whom the sale names. What was invoiced of it says who that was then.
-        const Record sold(one.invoices.empty() ? Record() : order_with(dbcur, one.invoices));
+        const Record sold(one.invoices.empty() ? Record() : trade::order_with(dbcur, one.invoices));
         MMD* const said = sold ? sold : sale;
         const DMA carrier = said ? partners::trucker(dbcur, text_in(said, item_so::ship_via).c_str()) : 0;
         const std::string week =
             is_weekly && sold ? text_in(Record(rcred(dbcur, one.invoices.front())), item_si::number) : "";
         const std::string check = sold && carrier ? check_for_freight(dbcur, carrier, number, week) : "";
-        for (Billed& by : one.billed) {
+        for (trade::Billed& by : one.billed) {
             std::erase(by.truckers, on_screen);
             Freight& freight = all_.emplace_back(Freight{by.order, delivery, {}, !by.truckers.empty(), {}, false});
             for (const DMA at : by.bills) freight.bills.push_back(text_in(Record(rcred(dbcur, at)), item_pi::number));

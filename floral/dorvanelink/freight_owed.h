@@ -9,7 +9,7 @@ namespace partners
 // Of what a nursery has sent: in a week of a standing order, or for all of another one.
 struct Freight {
     DMA order;                       // at the nursery
-    size_t delivery;                 // of the sale, counted from the oldest
+    u16 delivery;                    // its number
     std::vector<std::string> bills;  // the nursery's own
     bool has_truckers_bill;
     std::string check;  // by which a receipt has paid it; empty: none

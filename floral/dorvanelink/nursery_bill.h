@@ -6,6 +6,10 @@
 namespace partners
 {
 
+// Of an order at a nursery, for what is to be invoiced: one for the same goods takes their place. What of a standing order was
+// invoiced is over.
+std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, MMD* sale);
+
 class NurseryBill
 {
 public:
@@ -20,8 +24,6 @@ public:
 private:
     DMA purchase_order() const;
     std::vector<std::string> earlier() const;
-    size_t deliveries_before(const std::vector<std::string>& earlier) const;
-    bool keep_delivery(std::vector<std::string> earlier) const;
 
     const u16 dbcur_;
     const Record& sale_;

@@ -5,12 +5,12 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/box_words.h"
 #include "../../trade/delivered.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/freight.h"
 #include "../../trade/party_heads.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "copies.h"
-#include "deliveries.h"
 #include "entries.h"
 #include "nursery_bill.h"
 #include "partners.h"
@@ -163,7 +163,7 @@ std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
     for (const DMA at : trade::orders_at_nurseries(dbcur, number_)) {
         const Record order(rcred(dbcur, at));
         const DMA nursery = rlget(order, item_po::vendor, 1);
-        const bool is_over = !all_billed(dbcur, at).bills.empty() && bills_to_come(dbcur, at, address_).empty();
+        const bool is_over = !trade::bills_of(dbcur, at).empty() && bills_to_come(dbcur, at, order_).empty();
         if (std::ranges::find(nurseries, nursery) == nurseries.end() && !is_over)
             list += "\r" + document::text_in(order, item_po::number) + "  " + name_of(dbcur, nursery);
     }

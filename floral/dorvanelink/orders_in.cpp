@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numeric>
 #include "../../document/kept.h"
-#include "../../trade/orders.h"
+#include "../../trade/delivered.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/priced_lines.h"
 #include "accounting.h"
 #include "conversion.h"
-#include "deliveries.h"
 #include "entries.h"
 #include "labels.h"
 #include "partners.h"
@@ -179,6 +179,15 @@ void OrderIn::enter_header(document::Desk& desk)
     for (u16 line = 1; line <= lines_for_papers; ++line)
         desk.enter(desk.labelled("PA"), line, order_.text(f_popup_text, line).c_str());
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
+}
+
+// With how much of it has gone on all its invoices; a standing one is as it was ordered.
+static Record order_sold(u16 dbcur, DMA sales_order)
+{
+    Record order(rcredf(dbcur, sales_order, gbl->sofile[dbcur]));
+    const std::vector<DMA> sold =
+        order && !trade::has_deliveries(order) ? trade::invoices_of(dbcur, sales_order) : std::vector<DMA>();
+    return sold.empty() ? std::move(order) : trade::order_with(dbcur, sold);
 }
 
 // An order may come again with less than has left with its invoices: what isn't wanted any more.

@@ -1,8 +1,8 @@
 // What goes along with an invoice: packed boxes come into stock, and what is in them leaves it; recipes and labels.
 #include <set>
 #include "../../trade/delivered.h"
+#include "../../trade/deliveries.h"
 #include "conversion.h"
-#include "deliveries.h"
 #include "partners.h"
 #include "rec/gj.h"
 #include "rec/inv.h"
@@ -28,7 +28,7 @@ std::vector<Boxed> Conversion::boxes_beside(MMD* order) const
 {
     Labelled beside;
     LabelNames names;
-    for (const DMA at : invoices_of(dbcur, order_)) {
+    for (const DMA at : trade::invoices_of(dbcur, order_)) {
         const Record sold(rcred(dbcur, at));
         for (u16 line = 1; line <= rllin(sold, item_si::item); ++line)
             if (const DMA item = rlget(sold, item_si::item, line);
@@ -44,7 +44,7 @@ std::vector<Boxed> Conversion::boxes_beside(MMD* order) const
 std::string Conversion::number_of_boxes(MMD* order, DMA invoice) const
 {
     if (!order) return "SI" + invoice_ + "-";  // an order may have the same number
-    const std::vector<DMA> sold = trade::has_deliveries(order) ? invoices_of(dbcur, order_) : std::vector<DMA>();
+    const std::vector<DMA> sold = trade::has_deliveries(order) ? trade::invoices_of(dbcur, order_) : std::vector<DMA>();
     const auto before = std::ranges::count_if(sold, [invoice](DMA at) { return !invoice || at < invoice; });
     return order_number + (before ? "/" + std::to_string(before) : "") + "-";
 }

@@ -218,9 +218,9 @@ std::set<DMA> Payments::open_credits(DMA nursery) const
         const trade::Invoice bill = trade::read_invoice(dbcur, rlget(own.record, own.memos(), 1));
         if (!bill || !(bill.flags() & doc::f_paid)) continue;  // else it comes with that
         const Record order(rcred(dbcur, rlget(bill.record, item_pi::order, 1)));
-        const std::string sale = trade::sale_behind(text_in(order, item_po::number));
-        for (const Delivery& one : deliveries(dbcur, sale_numbered(dbcur, sale)))
-            for (const Billed& by : one.billed)
+        for (const auto& [number, one] :
+             trade::deliveries(dbcur, Record(rcred(dbcur, trade::sale_behind(dbcur, order)))))
+            for (const trade::Billed& by : one.billed)
                 if (std::ranges::count(by.bills, bill.address()) && !one.invoices.empty())
                     invoices.insert(one.invoices.front());
     }

@@ -7,7 +7,7 @@
 #include "../../document/desk.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/invoices.h"
-#include "deliveries.h"
+#include "sales.h"
 #include "rec/item_so.h"
 #include "run.h"
 

@@ -65,7 +65,7 @@ class Settling
 public:
     Settling(u16 dbcur, const Sale& sale) : dbcur_(dbcur)
     {
-        for (const Delivery& one : sale) {
+        for (const trade::Delivery& one : sale) {
             invoices_.insert(invoices_.end(), one.invoices.begin(), one.invoices.end());
             billed_.insert(billed_.end(), one.billed.begin(), one.billed.end());
         }
@@ -79,7 +79,7 @@ private:
     Grower& grower(DMA name);
     void read_lines();
     i64 taken_off(const trade::Invoice& bill) const;
-    void read_bills(const Billed& by);
+    void read_bills(const trade::Billed& by);
     void check_bills(Grower& one);
     void read_customers();
     void read_memo(MMD* memo, const Money& money, const Money& sold);
@@ -93,7 +93,7 @@ private:
 
     const u16 dbcur_;
     std::vector<DMA> invoices_;
-    std::vector<Billed> billed_;
+    std::vector<trade::Billed> billed_;
     Record order_;
     std::string number_, their_number_, words_;
     std::vector<std::string> weeks_;  // of a standing order: the numbers of their invoices
@@ -108,7 +108,8 @@ void Settling::read_order()
     const DMA address = rlget(first, item_si::order, 1);
     order_.reset(rcredf(dbcur_, address, gbl->sofile[dbcur_]));
     const bool comes_again = order_ && trade::has_deliveries(order_);
-    if (order_) order_ = order_with(dbcur_, invoices_);  // its open quantities don't tell: a rest may be given up
+    if (order_)
+        order_ = trade::order_with(dbcur_, invoices_);  // its open quantities don't tell: a rest may be given up
     const std::string invoice = text_in(first, item_si::number);
     number_ = order_ ? text_in(order_, item_so::number) : invoice;
     for (const DMA at : comes_again ? invoices_ : std::vector<DMA>())
@@ -161,7 +162,7 @@ i64 Settling::taken_off(const trade::Invoice& bill) const
     return sum;
 }
 
-void Settling::read_bills(const Billed& by)
+void Settling::read_bills(const trade::Billed& by)
 {
     const Record order(rcred(dbcur_, by.order));
     const auto known = std::ranges::find(growers_, rlget(order, item_po::vendor, 1), &Grower::name);
@@ -425,7 +426,7 @@ Settled Settling::settle()
     read_order();
     if (!own_.errors.empty()) return own_;
     if (order_) read_lines();
-    for (const Billed& by : billed_) read_bills(by);
+    for (const trade::Billed& by : billed_) read_bills(by);
     read_customers();
     i64 flowers = 0, done = 0, others = order_ ? pay_others() : 0;
     for (const Grower& one : growers_) flowers += one.name ? one.cost : 0;

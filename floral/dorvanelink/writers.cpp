@@ -23,7 +23,7 @@ std::string whole(MMD* record, i32 field) { return std::string(ctext(fdget(recor
 bool post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const char* group, const char* ending)
 {
     char further[24] = "";
-    if (order.deliveries_before) std::snprintf(further, sizeof further, "%03zu", order.deliveries_before + 1);
+    if (order.delivery > 1) std::snprintf(further, sizeof further, "%03u", order.delivery);
     const std::string name = group + order_part(order.number.c_str()) + ending + further + ".KAV";
     return post(dbcur, {kind, order.nursery, "updates/" + name, order.number, written(kind, fields)});
 }

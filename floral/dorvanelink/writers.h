@@ -9,7 +9,7 @@ namespace partners
 struct SentOrder {
     std::string number, sales_order;
     DMA nursery = 0;
-    size_t deliveries_before = 0;  // of a standing order
+    u16 delivery = 1;  // of a standing order
     // As the user has answered in the order's popup.
     std::string note, popup_text;
     bool has_item_labels = true, has_box_labels = true;

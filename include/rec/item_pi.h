@@ -13,13 +13,14 @@ constexpr int unit_cost = 5;              // lines, 4 implied decimals
 // journal lines; journal line; empty total_line = cash invoice
 constexpr int line = 6, freight_line = 7, total_line = 8;
 constexpr int header = 9, terms = 11, ship_via = 12;
-constexpr int user = 14;                             // "#0" to "#9"
-constexpr int moved_at = 24;                         // lines; what one of the goods cost, 4 implied decimals, and how they moved
+constexpr int user = 14;      // "#0" to "#9"
+constexpr int moved_at = 24;  // lines; what one of the goods cost, 4 implied decimals, and how they moved
 constexpr int bill_amount = 26, bill_date = 27;      // cents, lines, MMDDYYYY; job billing; kept by other programs
 constexpr int bill_reference = 28;                   // lines; by which sales orders know a line that they bill
 constexpr int boxes = 29, bunches = 30, stems = 31;  // lines; factors of the quantity, at a florist's broker
 // for the freight of the order, and nothing of its goods; number of the bill for these, on older ones "Y"
 constexpr int truckers = 32;
+constexpr int delivery = 66;  // number; as on sales invoices
 
 // Relations
 constexpr int journal = 1;                                  // links TJ; L1 entry, then reversals

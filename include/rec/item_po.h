@@ -16,7 +16,6 @@ constexpr int co = 7, header = 8, oo = 22, cycle = 23;
 // lines, 2 implied decimals; prompts 29-31: factors of the quantity
 constexpr int case_a = 12, case_b = 13, case_c = 14;
 constexpr int box_size = 15, freight_total = 17;  // lines; number; prompts 39, 51
-constexpr int deliveries = 60;  // lines; number of the bill for each that a flower broker's nursery was told of
 
 // Relations
 constexpr int vendor = 1, ship_to = 9;                      // link NAME

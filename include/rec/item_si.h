@@ -17,9 +17,9 @@ constexpr int income_line = 11, cost_line = 12, stock_line = 13;  // journal lin
 // journal line; tax; total on account; cash, card or layaway part, added to the total
 constexpr int tax_line = 14, total_line = 15, cash_line = 16;
 constexpr int customer_po = 17, terms = 18;  // terms in upper case
-constexpr int moved_at = 19;                 // lines; what one of the goods cost, 4 implied decimals, and how they moved
-constexpr int user = 29;                     // "#0" to "#9"
-constexpr int tax_district = 56;             // 9 characters
+constexpr int moved_at = 19;      // lines; what one of the goods cost, 4 implied decimals, and how they moved
+constexpr int user = 29;          // "#0" to "#9"
+constexpr int tax_district = 56;  // 9 characters
 // lines; kind 0 cash, 1 check, 2 card, 3 debit, 4 gift; cents
 constexpr int tender_kind = 22, tender_reference = 23, tender_amount = 24, tender_ch = 25, tender_cs = 26,
               tender_response = 27;
@@ -29,7 +29,8 @@ constexpr int box = 48, box_packed = 49, box_shipped = 50, box_packer = 52;  // 
 // only the last four digits are kept, here and in descriptions
 constexpr int card_reference = 58, card_number = 59, card_type = 60, card_holder = 61, card_address = 62,
               card_postal_code = 63;
-constexpr int station = 64;  // station id
+constexpr int station = 64;   // station id
+constexpr int delivery = 66;  // number; which one of its order it is for, at a flower broker
 // What its standing order said of this delivery: field or relation n of the order stands in as_ordered + n
 constexpr int as_ordered = 100;
 
@@ -43,7 +44,7 @@ constexpr int payments = 5;                                   // links CR, CD; n
 constexpr int memos = 7;
 constexpr int source = 12;  // link; quote or recommendation, from the link of "RE"
 constexpr int ship_from = 13, second_source = 14, cross_dock = 15;  // links NAME; per line
-constexpr int moved = 20;  // links; five for each move that moved_at tells
+constexpr int moved = 20;                                           // links; five for each move that moved_at tells
 
 // Fixed values and their widths
 constexpr int paid = -12, paid_w = 8;      // cents; negative on credit memos; changed by receipts

@@ -234,6 +234,7 @@ bool Bill::draw_on_order()
     const DMA address = rlget(nullptr, p_.p_PO, 0), before = rlget(own_.record, pi::order, 1);
     if (!address && before && !krt_is_on_file(dbcur, before)) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, pi::order);
+    if (address != before) fdput(own_.record, pi::delivery, 0, "");
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);
     if (is_truckers(own_.record)) return true;

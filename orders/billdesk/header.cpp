@@ -3,6 +3,7 @@
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/bills.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/freight.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"

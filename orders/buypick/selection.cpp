@@ -1,6 +1,7 @@
 // Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
 #include "buypick.h"
 #include "../../trade/bills.h"
+#include "../../trade/deliveries.h"
 #include "../../trade/freight.h"
 #include "printing.h"
 #include "rec/company.h"
