@@ -1,5 +1,5 @@
 // What moving goods does to their items: which stock lines they leave and come to, and what they cost.
-#include "stock_lines.h"
+#include "shelf.h"
 #include "locked.h"
 #include "on_file.h"
 #include <map>
@@ -64,24 +64,8 @@ constexpr u16 deepest_kit = 16;
 struct Part {
     DMA item;
     i64 quantity;
-    bool is_work;        // nobody counts it
-    __int128 worth = 0;  // a cost times a quantity
-};
-
-struct Shelf {
-    u16 flags;
-    i64 cost;  // as the item says
-    StockLines stock;
-
-    bool newest_first() const { return flags & (LAST_FIRST | UNIT_COST); }
-};
-
-enum class First : u8 { as_before, of_bill, at_that_cost, any };  // whose turn it is to leave
-
-struct Issue {
-    Part& part;
-    Shelf& shelf;
-    i64 open, cents = 0, last_cost = 0;
+    bool is_work;  // nobody counts it
+    Worth worth = 0;
 };
 
 class Plan
@@ -89,38 +73,27 @@ class Plan
 public:
     explicit Plan(const ToMove& wanted, u16 only_part = 0);
     i64 make();  // answers what one costs
-    void clear_empty(DMA item);
-    void fill_missing(DMA item);
 
     Moves moves;
     std::vector<Part> parts;  // with what they cost
     bool is_endless = false;  // a kit is a part of itself
 
 private:
-    Shelf& shelf(DMA item);
+    Shelf shelf_of(DMA item) const;
     void find_parts(DMA item, i64 quantity, u16 depth = 0);
     bool find_parts_of_then();
-    void note(const Moved& move);
-    i64 said_cost(MMD* item) const;
-    i64 move_uncounted(MMD* item);
+    i64 cost_of_one(MMD* item, i64 own) const;
+    void issue(Part& part);
     i64 issue_all(MMD* item);
-    i64 issue(Part& part);  // answers the cents that they were worth
-    void issue_from(Issue& own, const StockLine& from, i64 quantity);
-    void issue_from(Issue& own, const StockPlace& at, First which);
-    void cost_as_average(Issue& own, const std::vector<StockLine>& before);
-    void run_short(Issue& own);
-    i64 how_many_first(DMA item, const StockLine& line, First which) const;
-    i64 receive_all();
+    Worth worth_now(const Part& part) const;
     void weigh_parts();
     void receive(const Part& part, i64 cents);
-    void receive_on(const Moved& line);
-    void fill(DMA item, StockLine& missing, i64 quantity);
+    i64 receive_all();
 
     ToMove wanted_;
     i64 posted_ = 0;  // cents that the account of the goods gains
     const u16 only_part_;
     const u16 dbcur_ = get_thread_dbcur();
-    std::map<DMA, Shelf> shelves_;
 };
 
 // Gift certificates are kept as money, which comes when they are sold, and costs nothing.
@@ -130,15 +103,13 @@ Plan::Plan(const ToMove& wanted, u16 only_part) : wanted_(wanted), only_part_(on
     if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)) return;
     wanted_.quantity = -product_by(wanted.quantity, wanted.price, one_piece);
     wanted_.cents = 0;
-    wanted_.as = nullptr;
+    wanted_.as = {};
 }
 
-Shelf& Plan::shelf(DMA item)
+Shelf Plan::shelf_of(DMA item) const
 {
-    if (const auto known = shelves_.find(item); known != shelves_.end()) return known->second;
     const Record record(rcredf(dbcur_, item, gbl->invfile[dbcur_]));
-    const u16 flags = u16(stock_flags(dbcur_, record) | (item == wanted_.item ? wanted_.flags : 0));
-    return shelves_.emplace(item, Shelf{flags, unit_cost(record), StockLines(record)}).first->second;
+    return Shelf(record, u16(stock_flags(dbcur_, record) | (item == wanted_.item ? wanted_.flags : 0)));
 }
 
 // Those of kits in kits, too.
@@ -164,8 +135,8 @@ void Plan::find_parts(DMA item, i64 quantity, u16 depth)
 // What had moved for as many of them moves again, whatever the item says today.
 bool Plan::find_parts_of_then()
 {
-    if (!wanted_.as || wanted_.as->empty() || !wanted_.as_quantity) return false;
-    for (const Moved& one : *wanted_.as) {
+    if (wanted_.as.empty() || !wanted_.as_quantity) return false;
+    for (const Moved& one : wanted_.as) {
         if (!one.quantity && (one.stock_line || one.item == wanted_.item)) continue;  // beside the goods
         auto part = std::ranges::find(parts, one.item, &Part::item);
         if (part == parts.end()) part = parts.insert(part, {one.item, 0, true});
@@ -181,270 +152,80 @@ bool Plan::find_parts_of_then()
     return true;
 }
 
-// One for each stock line.
-void Plan::note(const Moved& move)
-{
-    if (!move.quantity && !move.cents) return;
-    if (move.stock_line) shelf(move.item).stock.add(move);
-    const auto same = std::ranges::find_if(
-        moves, [&move](const Moved& o) { return o.item == move.item && o.stock_line == move.stock_line; });
-    if (same == moves.end()) return moves.push_back(move);
-    same->quantity += move.quantity;
-    same->cents += move.cents;
-    if (!same->quantity && !same->cents) moves.erase(same);
-}
-
-void Plan::issue_from(Issue& own, const StockLine& from, i64 quantity)
-{
-    const __int128 worth = one_cent * from.cents * quantity / from.quantity;
-    if (wanted_.cents != 0) own.part.worth += worth;  // else the others are worth what was paid for these
-    const i64 taken = divided(own.part.worth, i64(one_cent)) - own.cents;
-    own.cents += taken;
-    own.open -= quantity;
-    own.last_cost = divided(worth, quantity);
-    note({own.part.item, from.number, -quantity, -taken, from.at});
-}
-
-// What stays on a corrected line leaves from where it did. A vendor gets back the goods of his bill, else those that have cost
-// what he credits.
-i64 Plan::how_many_first(DMA item, const StockLine& line, First which) const
-{
-    i64 left_before = 0;
-    bool is_of_bill = wanted_.at.source && line.at.source == wanted_.at.source;
-    for (const Moved& one : wanted_.as ? *wanted_.as : Moves()) {
-        if (one.item != item || one.stock_line != line.number) continue;
-        left_before -= one.quantity;
-        is_of_bill |= one.quantity > 0;
-    }
-    if (which == First::as_before) return std::clamp<i64>(left_before, 0, line.quantity);
-    const i64 posted = divided(one_cent * wanted_.cents.value_or(0), wanted_.quantity);
-    const bool costs_that = posted && std::abs(divided(one_cent * line.cents, line.quantity) - posted) <= 1;
-    return which == First::any || (which == First::of_bill ? is_of_bill : costs_that) ? line.quantity : 0;
-}
-
-// An average is what as much of each stock line costs.
-void Plan::issue_from(Issue& own, const StockPlace& at, First which)
-{
-    std::vector<StockLine> there;
-    i64 pieces = 0;
-    for (const StockLine& line : own.shelf.stock.lines)
-        if (const i64 first =
-                line.quantity > 0 && line.at.same_stock(at) ? how_many_first(own.part.item, line, which) : 0) {
-            there.push_back({line.number, first, product_by(line.cents, first, line.quantity), line.at});
-            pieces += first;
-        }
-    if (own.shelf.newest_first()) std::ranges::reverse(there);
-    for (const StockLine& line : there) {
-        const i64 quantity = own.shelf.flags & AVERAGE ? product_by(std::min(own.open, pieces), line.quantity, pieces)
-                                                       : std::min(own.open, line.quantity);
-        pieces -= line.quantity;
-        if (quantity) issue_from(own, line, quantity);
-    }
-}
-
-// What isn't there costs what its item says, until it comes.
-void Plan::run_short(Issue& own)
-{
-    StockPlace at = wanted_.at;
-    at.source = 0;
-    const auto missing = std::ranges::find_if(own.shelf.stock.lines, [&at](const StockLine& line) {
-        return line.quantity < 0 && !line.at.source && line.at.same_stock(at);
-    });
-    const bool is_first = missing == own.shelf.stock.lines.end();
-    const i64 average = own.shelf.flags & AVERAGE ? divided(own.part.worth, -own.part.quantity - own.open) : 0,
-              cost = average > 0          ? average
-                     : own.shelf.cost > 0 ? own.shelf.cost
-                                          : own.last_cost;
-    own.part.worth += __int128(cost) * own.open;
-    const i64 cents = divided(own.part.worth, i64(one_cent)) - own.cents;
-    own.cents += cents;
-    note({own.part.item, is_first ? own.shelf.stock.new_number() : missing->number, -own.open, -cents, at});
-}
-
-// Goods that are wanted at one place are helped out by those that lie nowhere in particular.
-i64 Plan::issue(Part& part)
-{
-    if (part.is_work) {
-        if (!part.worth) part.worth = -__int128(shelf(part.item).cost) * part.quantity;
-        const i64 cents = divided(part.worth, i64(one_cent));
-        note({part.item, 0, 0, -cents});
-        return cents;
-    }
-    part.worth = 0;
-    Issue own{part, shelf(part.item), -part.quantity};
-    const std::vector<StockLine> before = own.shelf.stock.lines;
-    StockPlace at = wanted_.at;
-    if (wanted_.again) issue_from(own, at, First::as_before);
-    fill_missing(part.item);
-    for (const First which : {First::of_bill, First::at_that_cost, First::any}) issue_from(own, at, which);
-    if (std::exchange(at.location, 0)) issue_from(own, at, First::any);
-    if (std::exchange(at.lot, 0)) issue_from(own, at, First::any);
-    if (own.shelf.flags & AVERAGE && wanted_.cents != 0) cost_as_average(own, before);
-    if (own.open) run_short(own);
-    return own.cents;
-}
-
-// All places have one average cost. What these have cost beyond it stays with the others.
-void Plan::cost_as_average(Issue& own, const std::vector<StockLine>& before)
-{
-    const auto is_here = [this](const StockLine& line) {
-        return line.number != evened_out && line.at.same_stock(wanted_.at);
-    };
-    if (std::ranges::all_of(before, is_here)) return;
-    i64 pieces = 0, cents = 0;
-    for (const StockLine& line : before) {
-        if (line.quantity < 0) continue;
-        pieces += line.quantity;
-        cents += line.cents;
-    }
-    const i64 more = own.cents - product_by(cents, -own.part.quantity - own.open, pieces);
-    own.cents -= more;
-    own.part.worth = one_cent * own.cents;
-    note({own.part.item, evened_out, 0, more});
-}
-
-// What they would cost if they left now. A vendor is paid for goods, not for the work in a kit.
-void Plan::weigh_parts()
-{
-    const ToMove now{wanted_.item, wanted_.at, wanted_.quantity};
-    Plan asked(now);
-    __int128 all = 0;
-    for (Part& part : parts) {
-        if (part.item == wanted_.item) part.worth = __int128(shelf(part.item).cost) * part.quantity;
-        if (!part.worth) {
-            Part one{part.item, -part.quantity, part.is_work};
-            asked.issue(one);
-            part.worth = one.worth;
-        }
-        if (wanted_.flags & STOCK_FROM_VENDOR && part.is_work) part.worth = 0;
-        part.worth = std::max<__int128>(part.worth, 0);
-        all += part.worth;
-    }
-    for (Part& part : parts)
-        if (!all) part.worth = std::max<i64>(part.quantity, 1);
-}
-
-// Those that were sold, or billed too dear or too cheap when they were, have cost what these do.
-void Plan::fill(DMA item, StockLine& missing, i64 quantity)
-{
-    const i64 cents = product_by(-missing.cents, quantity, -missing.quantity);
-    note({item, missing.number, quantity, cents, missing.at});
-    missing.quantity += quantity;
-    missing.cents += cents;
-}
-
-void Plan::receive_on(const Moved& line)
-{
-    std::vector<StockLine> missing;
-    for (const StockLine& one : shelf(line.item).stock.lines)
-        if (one.quantity < 0 && one.at.same_stock(line.at)) missing.push_back(one);
-    std::ranges::stable_partition(missing, [&line](const StockLine& one) { return one.number == line.stock_line; });
-    Moved rest = line;
-    for (StockLine& one : missing) {
-        const i64 quantity = std::min(rest.quantity, -one.quantity);
-        if (!quantity) break;
-        rest.cents -= product_by(rest.cents, quantity, rest.quantity);
-        rest.quantity -= quantity;
-        fill(line.item, one, quantity);
-    }
-    if (rest.quantity) note(rest);
-}
-
-// What a customer brings back comes to the stock lines that it had left, as many to each, and is worth what it was.
-void Plan::receive(const Part& part, i64 cents)
-{
-    if (part.is_work) return note({part.item, 0, 0, cents});
-    i64 left = part.quantity, own = 0, sold = 0;
-    Moves sale;
-    for (const Moved& one : wanted_.as ? *wanted_.as : Moves()) {
-        if (one.item != part.item || !one.stock_line || !one.at.same_stock(wanted_.at)) continue;
-        if (wanted_.again && one.quantity > 0) own = std::max(own, one.stock_line);
-        if (wanted_.again || one.quantity >= 0) continue;
-        sale.push_back(one);
-        sold -= one.quantity;
-    }
-    for (const Moved& one : sale) {
-        const i64 back = product_by(std::min(left, sold), -one.quantity, sold),
-                  worth = product_by(one.cents, back, one.quantity);
-        sold += one.quantity;
-        left -= back;
-        cents -= worth;
-        if (back) receive_on({part.item, one.stock_line, back, worth, one.at});
-    }
-    if (left) receive_on({part.item, own ? own : shelf(part.item).stock.new_number(), left, cents, wanted_.at});
-}
-
-// Nothing is left of the worth of goods that are gone.
-void Plan::clear_empty(DMA item)
-{
-    const std::vector<StockLine> lines = shelf(item).stock.lines;
-    const bool has_goods = std::ranges::any_of(lines, [](const StockLine& line) { return line.quantity > 0; });
-    for (const StockLine& line : lines) {
-        if (line.number == evened_out && has_goods) continue;
-        if (!line.quantity || (line.quantity > 0 && line.cents < 0)) note({item, line.number, 0, -line.cents, line.at});
-    }
-}
-
-// What is missing is filled by what is there of it.
-void Plan::fill_missing(DMA item)
-{
-    clear_empty(item);
-    const std::vector<StockLine> lines = shelf(item).stock.lines;
-    for (StockLine missing : lines) {
-        if (missing.quantity >= 0) continue;
-        std::vector<StockLine> there = shelf(item).stock.lines;
-        if (shelf(item).newest_first()) std::ranges::reverse(there);
-        for (const StockLine& line : there) {
-            if (missing.quantity >= 0) break;
-            if (line.quantity <= 0 || !line.at.same_stock(missing.at)) continue;
-            const i64 quantity = std::min(-missing.quantity, line.quantity);
-            note({item, line.number, -quantity, -product_by(line.cents, quantity, line.quantity), line.at});
-            fill(item, missing, quantity);
-        }
-    }
-}
-
-// A part of the price, where the item is costed by count.
-i64 Plan::said_cost(MMD* item) const
+// Some items say it, or that it is a part of the price; else it is what those cost that leave.
+i64 Plan::cost_of_one(MMD* item, i64 own) const
 {
     const u32 second = fixget<u32>(item, rec::inv::flags2);
-    return second & rec::inv::f2_by_count ? product_by(second >> 25, wanted_.price, 100) : unit_cost(item);
+    const u16 flags = u16(stock_flags(dbcur_, item) | wanted_.flags);
+    const bool is_kit = parts.empty() || parts[0].item != wanted_.item;
+    i64 cost = 0;
+    if (second & rec::inv::f2_by_count)
+        cost = product_by(second >> 25, wanted_.price, 100);
+    else if (!is_kit && flags & (UNIT_COST | KEEP_COST) && !(flags & AVERAGE))
+        cost = unit_cost(item);
+    if (!cost) cost = own;
+    return flags & MARKUP ? with_markup(item, cost) : cost;
 }
 
-// Work, and what else nobody counts. Of gift certificates each counts what is left on it.
-i64 Plan::move_uncounted(MMD* item)
+void Plan::issue(Part& part)
 {
-    const bool is_money = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
-    moves = {{wanted_.item, 0, is_money ? wanted_.quantity : 0, 0, wanted_.at}};
-    if (wanted_.cents) return product_by(*wanted_.cents, i64(one_cent), wanted_.quantity);
-    const bool has_markup = (stock_flags(dbcur_, item) | wanted_.flags) & MARKUP;
-    return wanted_.quantity < 0 && has_markup ? with_markup(item, said_cost(item)) : said_cost(item);
+    Shelf shelf = shelf_of(part.item);
+    if (!part.is_work)
+        part.worth = shelf.issue(wanted_, -part.quantity);
+    else if (!part.worth)
+        part.worth = -Worth(shelf.cost) * part.quantity;
+    if (part.is_work) shelf.moves = {{part.item, 0, 0, -in_cents(part.worth)}};
+    moves.insert(moves.end(), shelf.moves.begin(), shelf.moves.end());
 }
 
 i64 Plan::issue_all(MMD* item)
 {
-    __int128 worth = 0;
+    Worth worth = 0;
+    i64 cents = 0;
     for (Part& part : parts) {
-        const i64 cents = issue(part);
-        if (!wanted_.cents) posted_ -= cents;
+        issue(part);
         worth += part.worth;
+        cents += in_cents(part.worth);
     }
-    const u16 flags = u16(stock_flags(dbcur_, item) | wanted_.flags);
-    const bool by_count = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_by_count,
-               has_one = parts[0].item == wanted_.item && flags & (UNIT_COST | KEEP_COST) && !(flags & AVERAGE);
-    const i64 own = divided(worth, -wanted_.quantity), said = by_count || has_one ? said_cost(item) : 0;
-    const i64 cost = flags & MARKUP ? with_markup(item, said ? said : own) : said ? said : own;
-    if (!wanted_.cents && cost != own) posted_ = divided(__int128(cost) * wanted_.quantity, i64(one_cent));
+    const i64 own = divided(worth, -wanted_.quantity), cost = cost_of_one(item, own);
+    if (!wanted_.cents) posted_ = cost == own ? -cents : in_cents(Worth(cost) * wanted_.quantity);
     return cost;
+}
+
+// If it left now.
+Worth Plan::worth_now(const Part& part) const
+{
+    Shelf shelf = shelf_of(part.item);
+    if (part.is_work || part.item == wanted_.item) return Worth(shelf.cost) * part.quantity;
+    return shelf.issue({part.item, wanted_.at, -part.quantity}, part.quantity);
+}
+
+// A vendor is paid for goods, not for the work in a kit.
+void Plan::weigh_parts()
+{
+    for (Part& part : parts) {
+        if (!part.worth) part.worth = worth_now(part);
+        if (part.worth < 0 || (part.is_work && wanted_.flags & STOCK_FROM_VENDOR)) part.worth = 0;
+    }
+    if (std::ranges::any_of(parts, [](const Part& part) { return part.worth != 0; })) return;
+    for (Part& part : parts) part.worth = std::max<i64>(part.quantity, 1);
+}
+
+void Plan::receive(const Part& part, i64 cents)
+{
+    if (part.is_work) return moves.push_back({part.item, 0, 0, cents});
+    Shelf shelf = shelf_of(part.item);
+    shelf.receive(wanted_, part.quantity, cents);
+    moves.insert(moves.end(), shelf.moves.begin(), shelf.moves.end());
 }
 
 // The parts of a kit share what is posted for it.
 i64 Plan::receive_all()
 {
     if (parts.size() > 1 || !wanted_.cents) weigh_parts();
-    __int128 worth = 0;
+    Worth worth = 0;
     for (const Part& part : parts) worth += part.worth;
-    if (!wanted_.cents) posted_ = divided(worth, i64(one_cent));
+    if (!wanted_.cents) posted_ = in_cents(worth);
     i64 left = posted_;
     for (const Part& part : parts) {
         const i64 cents = parts.size() == 1 ? left : i64(worth ? left * part.worth / worth : 0);
@@ -460,15 +241,17 @@ i64 Plan::make()
     const Record item(rcredf(dbcur_, wanted_.item, gbl->invfile[dbcur_]));
     if (!find_parts_of_then()) find_parts(wanted_.item, wanted_.quantity);
     if (is_endless || !item) return 0;
-    if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) return move_uncounted(item);
+    if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) {
+        // Work, and what else nobody counts. Of gift certificates each counts what is left on it.
+        const bool is_money = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
+        moves = {{wanted_.item, 0, is_money ? wanted_.quantity : 0, 0, wanted_.at}};
+        return wanted_.cents ? divided(*wanted_.cents * one_cent, wanted_.quantity)
+                             : cost_of_one(item, unit_cost(item));
+    }
     posted_ = wanted_.cents.value_or(0);
     const i64 cost = wanted_.quantity < 0 ? issue_all(item) : receive_all();
-    for (const Part& part : parts)
-        if (!part.is_work) fill_missing(part.item);
-    i64 cost_of_sales = posted_;
-    for (const Moved& one : moves) cost_of_sales -= one.cents;
-    note({wanted_.item, 0, 0, cost_of_sales});
-    if (moves.empty()) moves = {{wanted_.item}};
+    const i64 cost_of_sales = posted_ - cents_of(moves);
+    if (cost_of_sales || moves.empty()) moves.push_back({wanted_.item, 0, 0, cost_of_sales});
     return cost;
 }
 
@@ -580,20 +363,11 @@ Moves plan_moves(const ToMove& wanted, i64& cost)
     return plan.moves;
 }
 
-// They stay missing: who types their bill anew brings them.
 Moves plan_later_costs(DMA item)
 {
-    Plan plan({item, {}, 0});
-    plan.fill_missing(item);
-    Moves later;
-    Moved missing{};
-    for (const Moved& one : plan.moves) {
-        if (!one.quantity) later.push_back(one);
-        if (one.quantity > 0) missing = {item, one.stock_line, 0, missing.cents, one.at};
-        if (one.quantity) missing.cents += one.cents;
-    }
-    if (missing.cents) later.push_back(missing);
-    return later;
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, item, gbl->invfile[dbcur]));
+    return Shelf(record, stock_flags(dbcur, record)).later_costs();
 }
 
 bool make_moves(const Moves& moves)

@@ -1,7 +1,7 @@
 // The stock lines of an item in its record.
 #include "stock_lines.h"
 
-i64 divided(__int128 value, i64 divisor)
+i64 divided(Worth value, i64 divisor)
 {
     if (!divisor) return 0;
     const bool minus = (value < 0) != (divisor < 0);
@@ -57,13 +57,7 @@ void StockLines::store(MMD* item, bool are_alike)
          {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location, rec::inv::stock_source})
         while (rllin(item, relation)) rldel(item, relation, rllin(item, relation));
     std::string costs, quantities, worths, numbers;
-    i64 cents_there = 0, there = 0;
-    for (const StockLine& line : lines) {
-        if (line.quantity < 0) continue;
-        cents_there += line.cents;
-        there += line.quantity;
-    }
-    const i64 average = are_alike ? divided(cents_there * one_cent, there) : 0;
+    const i64 average = are_alike ? average_of(100 * one_piece) : 0;
     u16 n = 0;
     for (const StockLine& line : lines) {
         const char* const parted = n++ ? "\xFF" : "";
@@ -101,4 +95,15 @@ i64 StockLines::cents() const
     i64 sum = 0;
     for (const StockLine& line : lines) sum += line.cents;
     return sum;
+}
+
+i64 StockLines::average_of(i64 quantity) const
+{
+    i64 cents = 0, pieces = 0;
+    for (const StockLine& line : lines) {
+        if (line.quantity < 0) continue;
+        cents += line.cents;
+        pieces += line.quantity;
+    }
+    return product_by(cents, quantity, pieces);
 }

@@ -3,8 +3,10 @@
 #include "items.h"
 #include "moves.h"
 
-constexpr __int128 one_cent = 1000000;     // of a cost times a quantity
-i64 divided(__int128 value, i64 divisor);  // rounded; divisor 0: 0
+using Worth = __int128;  // a cost times a quantity
+constexpr Worth one_cent = 1000000;
+i64 divided(Worth value, i64 divisor);  // rounded; divisor 0: 0
+inline i64 in_cents(Worth worth) { return divided(worth, i64(one_cent)); }
 
 // Taken out of the item's record, changed, and put back in one piece.
 class StockLines
@@ -16,6 +18,7 @@ public:
     void add(const Moved& move);
     i64 new_number() const { return last_ + 1; }
     i64 cents() const;
+    i64 average_of(i64 quantity) const;  // cents, by all that are there
 
     std::vector<StockLine> lines;
 

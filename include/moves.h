@@ -5,6 +5,7 @@
 #pragma once
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <vector>
 #include "types.h"
 
@@ -37,6 +38,13 @@ inline bool moved_no_goods(const Moves& moves)
     return std::ranges::all_of(moves, [](const Moved& one) { return !one.quantity; });
 }
 
+inline i64 cents_of(const Moves& moves)  // that the stock account gains
+{
+    i64 cents = 0;
+    for (const Moved& one : moves) cents += one.cents;
+    return cents;
+}
+
 struct ToMove {
     DMA item;
     StockPlace at;
@@ -44,11 +52,10 @@ struct ToMove {
     std::optional<i64> cents = {};  // that the stock account gains; none: what they cost
     i64 price = 0;                  // of one: money is kept as that, and some cost a part of it
     u16 flags = 0;                  // STOCK_ and those of the item
-    // What moved for "as_quantity" of them: by the same line of the document until now ("again"), else by the one that this
-    // document corrects, a sale whose goods are back or a bill.
-    const Moves* as = nullptr;
+    // What had moved for "as_quantity" of them: by the same line of the document until now, else by the one that this document
+    // corrects, a sale whose goods are back or a bill.
+    std::span<const Moved> as = {};
     i64 as_quantity = 0;
-    bool again = false;
 };
 
 #pragma GCC visibility push(default)

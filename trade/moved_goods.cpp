@@ -61,7 +61,7 @@ static ToMove wanted_of(const Goods& g)
     wanted.price = g.price;
     if (!g.posted && g.quantity > 0 && g.cost > 0) wanted.cents = price_of_all(g.cost, g.quantity);
     if (g.as_bought && g.come_on) wanted.flags = STOCK_AS_BOUGHT | STOCK_FROM_VENDOR;
-    if (!g.as.empty()) wanted.as = &g.as;
+    wanted.as = g.as;
     wanted.as_quantity = pieces_of(g, g.as_quantity);
     return wanted;
 }
@@ -136,7 +136,7 @@ static void come_back_as_sold(Goods& g)
     }
 }
 
-static bool move_goods(Goods& g, bool again)
+static bool move_goods(Goods& g)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
@@ -150,10 +150,8 @@ static bool move_goods(Goods& g, bool again)
     const bool forgets = stock_flags(dbcur, item) & rec::inv::f_no_stock;  // no stock remembers what an hour has cost
     if (forgets && g.as_bought && g.quantity > 0) g.cost_before = fixget<i64>(item, rec::inv::cost);
     if (g.quantity > 0 && g.as_quantity < 0) come_back_as_sold(g);
-    ToMove wanted = wanted_of(g);
-    wanted.again = again;
     i64 cost = 0;
-    if (!move_stock(wanted, cost, g.moved)) return false;
+    if (!move_stock(wanted_of(g), cost, g.moved)) return false;
     g.moved_at = g.posted ? abs(price_of_one(*g.posted, g.quantity)) : UnitPrice(cost);
     return true;
 }
@@ -171,72 +169,60 @@ bool says_later_cost(MMD* journal)
     return std::ranges::any_of(goods_on(journal, entered_slots), [](const Goods& g) { return g.item && !g.quantity; });
 }
 
-// One line for the shelf, and one for what is gone, of all that costs more or less by now.
+// One line for the shelf, and one for what is gone, of all that is worth more or less by now.
 static bool file_later_costs(const Moves& later)
 {
     const u16 dbcur = get_thread_dbcur();
+    std::map<std::array<DMA, 4>, Moves> places;
+    for (const Moved& one : later) places[{one.item, one.at.serial, one.at.lot, one.at.location}].push_back(one);
+    std::erase_if(places, [](const auto& place) { return !cents_of(place.second); });
+    if (places.empty()) return true;
     const Record company(rcone(dbcur, rec::one::company));
     Making making(dbcur, places::journal_documents);
-    MMD* const journal = making.record();
     std::vector<Goods> lines;
     JournalMap map;
     const auto post = [&](const char* words, const Goods& goods, i64 cents, const GL& account) {
         lines.push_back(goods);
-        fdput(journal, rec::gj::description, u16(lines.size()), words);
-        map.add(journal, rec::gj::line, u16(lines.size()), cents, account);
+        fdput(making.record(), rec::gj::description, u16(lines.size()), words);
+        map.add(making.record(), rec::gj::line, u16(lines.size()), cents, account);
     };
-    for (const Moved& one : later) {
-        const Record item(rcredf(dbcur, one.item, gbl->invfile[dbcur]));
-        Goods own{one.item, one.at.serial, one.at.lot, one.at.location};
-        const GL stock = account_of_item(item, stock_account, company, own),
-                 cost = account_of_item(item, cost_account, company, own);
+    for (const auto& [place, moves] : places) {
+        Goods own{place[0], place[1], place[2], place[3]};
         own.moved_at = UnitPrice();
-        own.moved = {one};
-        post("Later cost", own, one.cents, stock);
-        post("Later cost of what is gone", {}, -one.cents, cost);
+        own.moved = moves;
+        const Record item(rcredf(dbcur, own.item, gbl->invfile[dbcur]));
+        post("Later cost", own, cents_of(moves), account_of_item(item, stock_account, company, own));
+        post("Later cost of what is gone", {}, -cents_of(moves), account_of_item(item, cost_account, company, own));
     }
-    store_goods(journal, entered_slots, lines);
+    store_goods(making.record(), entered_slots, lines);
     return making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) && making.keep();
 }
 
-// Goods are back, or have left again. What they have cost beyond what they are worth by now is filed at once, in a document
-// of the journal.
-static bool settle_later_costs(const Moves& back)
-{
-    std::map<std::array<DMA, 4>, Moved> later;
-    const auto add = [&later](const Moved& one) {
-        const auto [same, is_new] = later.try_emplace({one.item, one.at.serial, one.at.lot, one.at.location}, one);
-        if (!is_new) same->second.cents += one.cents;
-    };
-    std::set<DMA> items;
-    for (const Moved& one : back) {
-        if (!krt_is_on_file(get_thread_dbcur(), one.item)) continue;
-        add(one);
-        items.insert(one.item);
-    }
-    for (const DMA item : items) {
-        const Moves rest = plan_later_costs(item);
-        if (!make_moves(rest)) return false;
-        std::ranges::for_each(rest, add);
-    }
-    Moves all;
-    for (const auto& [place, one] : later)
-        if (one.cents) all.push_back(one);
-    return all.empty() || file_later_costs(all);
-}
-
-// Where the bill of others' goods was put right since, "later" says how much more they are worth.
+// Goods that are back, or have left again, are worth what they cost by now. "later" says how much more that is.
 static bool take_back(const Goods& g, Moves& later)
 {
     Moves back;
     for (const Moved& one : g.moved) {
-        back.push_back(-one);
-        if (!one.stock_line) continue;
         const bool is_own = g.come_on && one.at.source == g.come_on;
-        later.push_back({one.item, one.stock_line, 0, is_own ? 0 : one.cents - worth_by_now(one), one.at});
-        back.push_back(later.back());
+        const i64 worth = is_own ? one.cents : worth_by_now(one);
+        back.push_back({one.item, one.stock_line, -one.quantity, -worth, one.at});
+        later.push_back({one.item, one.stock_line, 0, one.cents - worth, one.at});
     }
     return make_moves(back) && take_back_cost(g);
+}
+
+// A document gives back just its moves. What the stock is worth beyond them by now is filed at once, in a document of the journal.
+static bool settle_later_costs(Moves& later)
+{
+    std::erase_if(later, [](const Moved& one) { return !krt_is_on_file(get_thread_dbcur(), one.item); });
+    std::set<DMA> items;
+    for (const Moved& one : later) items.insert(one.item);
+    for (const DMA item : items) {
+        const Moves rest = plan_later_costs(item);
+        if (!make_moves(rest)) return false;
+        later.insert(later.end(), rest.begin(), rest.end());
+    }
+    return file_later_costs(later);
 }
 
 void MovingDocument::comes_back()
@@ -416,10 +402,11 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         if (!old.is_back && !take_back(old, later)) return false;
     for (Goods* const g : come) {
         const auto former = std::ranges::find_if(gone, [g](const Goods& old) { return may_stay(old, *g); });
-        const bool again = former != gone.end() && !former->moved.empty();
-        if (again) move_as(*g, *former);
-        if (former != gone.end()) gone.erase(former);
-        if (!move_goods(*g, again)) return false;
+        if (former != gone.end()) {
+            if (!former->moved.empty()) move_as(*g, *former);
+            gone.erase(former);
+        }
+        if (!move_goods(*g)) return false;
     }
     return settle_later_costs(later);
 }
