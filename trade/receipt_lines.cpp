@@ -88,16 +88,11 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount)
     return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt)), amount);
 }
 
-// Asked once for a percentage; it then stands for what is really taken off, whatever the line's amount becomes.
-void take_percent(Posted& m, u16 line)
+// A percentage stands for what is really taken off, whatever the line's amount becomes.
+void take_off_percent(const Posted& m, u16 line, i64 exempt)
 {
-    const Prompts& p = Receipt::started()->pmt;
-    const Payments columns = payments();
-    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
-    const i64 percent = cents_at(p.p_DP, line);
-    const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line)) : 0;
-    LineMoney(m, columns, line, exempt).from_percent();
-    if (exempt) LineMoney(m, columns, line, 0).from_discount();
+    LineMoney(m, payments(), line, exempt).from_percent();
+    if (exempt) LineMoney(m, payments(), line, 0).from_discount();
 }
 
 bool is_money_said(const Prompts& p, u16 line)
@@ -105,28 +100,6 @@ bool is_money_said(const Prompts& p, u16 line)
     return std::ranges::any_of(std::array{p.p_AM, p.p_DP, p.p_DA, p.p_NA},
                                [line](u16 column) { return was_typed(column, line) || was_emptied(column, line); });
 }
-
-// Another invoice, another discount or one line less change nothing about the money that a filed receipt says has come:
-// what they leave of it becomes a rest. Only an amount that is corrected changes that.
-class StaysReceived
-{
-public:
-    StaysReceived(Receipt& m, u16 line) : m_(m), received_(Receipt::started()->fixed_cr_amount)
-    {
-        is_wanted_ = line && m.block.record && !received_ && cents_at(Receipt::started()->pmt.p_NA, line);
-        if (is_wanted_) received_ = 1;
-    }
-    ~StaysReceived()
-    {
-        if (is_wanted_) received_ = m_.keeps_rest();
-    }
-    StaysReceived(const StaysReceived&) = delete;
-
-private:
-    Receipt& m_;
-    u16& received_;
-    bool is_wanted_;
-};
 
 void move_cursor(Posted& m, int lines)
 {
@@ -247,36 +220,55 @@ void Receipt::pay_with_discount(u16 line)
     keep_worth(*this, p_.p_AM, line);
 }
 
+// Another invoice, another discount or one line less change nothing about the money that a filed receipt says has come:
+// what they leave of it becomes a rest. Only an amount that is corrected changes that.
+void Receipt::correct_filed(u16 line, const std::function<void()>& change)
+{
+    const bool stays = block.record && !own_.fixed_cr_amount && cents_at(p_.p_NA, line);
+    if (stays) own_.fixed_cr_amount = 1;
+    change();
+    if (stays) own_.fixed_cr_amount = keeps_rest();
+}
+
 void Receipt::enter_amount()
 {
-    const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE) {
-        drop_line(line);
-        return;
-    }
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return drop_line(line);
     if (change_refused(*this)) return;
-    if (prompt_number == p_.p_RA) {
-        own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
-        if (!own_.fixed_cr_amount && is_unapplied(1)) remove_line(p_.lines(), 1);
-        keep_worth(*this, p_.p_RA, 0);
-        balance();
-        return;
-    }
+    if (column == p_.p_RA) return enter_received();
     if (refuse_line(*this, payments(), line)) return;
+    take_sign(*this, payments(), line, column);
+    if (column != p_.p_DP && column != p_.p_DA) return enter_money(column, line);
+    correct_filed(line, [&] {
+        if (own_.fixed_cr_amount && !was_typed(p_.p_AM, line)) pay_with_discount(line);
+        enter_money(column, line);
+    });
+}
+
+void Receipt::enter_received()
+{
+    own_.fixed_cr_amount = !is_blank(text_of(p_.p_RA));  // emptied, it follows from the lines again
+    if (!own_.fixed_cr_amount && is_unapplied(1)) remove_line(p_.lines(), 1);
+    keep_worth(*this, p_.p_RA, 0);
+    balance();
+}
+
+// The other amounts of the line follow from the one that was typed.
+void Receipt::enter_money(u16 column, u16 line)
+{
     const Payments columns = payments();
-    take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
-    const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
-    const StaysReceived stays(*this, is_discount ? line : u16(0));
-    if (is_discount && own_.fixed_cr_amount && !was_typed(p_.p_AM, line)) pay_with_discount(line);
-    if (prompt_number == p_.p_DP)
-        take_percent(*this, line);
-    else if (prompt_number == p_.p_DA)
+    if (column == p_.p_DP) {
+        const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+        const bool is_asked = cents_at(p_.p_DP, line);
+        take_off_percent(*this, line, is_asked ? undiscounted(*this, invoice, cents_at(p_.p_AM, line)) : 0);
+    } else if (column == p_.p_DA) {
         money.from_discount();
-    else if (prompt_number != p_.p_NA)
+    } else if (column != p_.p_NA) {
         money.from_amount();
-    else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied(1))  // whose net follows from the others
+    } else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied(1)) {  // whose net follows from the others
         money.from_net();
+    }
     if (cents_at(p_.p_AM, line))
         give_account(*this, line);
     else
@@ -348,7 +340,36 @@ bool may_be_paid(Receipt& m, const Invoice& invoice)
     return customer == owner || !customer || m.pays_for_others();
 }
 
-i64 part_of(i64 cents, double rate) { return i64(std::round(double(cents) * rate)); }
+// ---- What an invoice gets
+
+// What the line is for: all of the invoice, or the ticket or stack that it names. That of a deposit on file says where it lay.
+i64 open_for_line(const Receipt& m, const Invoice& invoice, u16 line)
+{
+    const i64 open = open_amount(m, payments(), invoice);
+    const Loads wanted = m.pays_for(line);
+    const u16 own = line_on_file(payments().nets, line);
+    if (wanted.are_all() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
+    const Invoice sale = without_own_payment(m, invoice.address());
+    return sale ? open_on_loads(sale, wanted, open) : open;
+}
+
+struct Discount {
+    double rate = 0;  // by the terms
+    i64 exempt = 0;   // of the amount, for items that take none
+    i64 cents = 0;
+};
+
+// It goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever is further
+// behind does not.
+Discount discount_for(Receipt& m, const Invoice& invoice, i64 open, i64 came)
+{
+    const double rate = invoice.purchase ? 0 : terms_discount(m, payments(), invoice);
+    const auto on = [rate](i64 cents) { return i64(std::round(double(cents) * rate)); };
+    const auto is_behind = [&](i64 discount) { return open - discount - came > overlooked; };
+    if (rate == 0 || is_behind(on(open))) return {};
+    const i64 exempt = undiscounted(m, invoice, open), cents = on(open - exempt);
+    return is_behind(cents) ? Discount() : Discount{rate, exempt, cents};
+}
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
@@ -357,83 +378,64 @@ i64 credit_behind(Receipt& m, const Invoice& invoice, u16 line)
     i64 credit = 0;
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
         const i64 open = shown_for(m, open_amount(m, payments(), memo));
-        if (open >= 0) continue;
-        const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
-        const i64 exempt = rate != 0 ? undiscounted(m, memo, open) : 0;
-        credit -= open - part_of(open - exempt, rate);
+        if (open < 0) credit -= open - discount_for(m, memo, open, 0).cents;
     }
     return credit;
 }
 
-// What the line is for: all of the invoice, or the ticket or stack that it names. That of a deposit on file says where it lay.
-i64 open_for_line(const Receipt& m, const Invoice& invoice, u16 line, i64 open)
-{
-    const Loads wanted = m.pays_for(line);
-    const u16 own = line_on_file(payments().nets, line);
-    if (wanted.are_all() || (own && !rlget(m.block.record, rec::cr::document, own))) return open;
-    const Invoice sale = without_own_payment(m, invoice.address());
-    return sale ? open_on_loads(sale, wanted, open) : open;
-}
-
-// A check that came back: the invoice gives back what it had got.
-bool gives_back(Receipt& m, const Invoice& invoice, u16 line, i64 money)
+// A check that came back: the invoice gives back what it had got, with its discount.
+void give_back(Receipt& m, const Invoice& invoice, u16 line, i64 money)
 {
     const Prompts& p = Receipt::started()->pmt;
-    if (money >= 0 || invoice.purchase || invoice.is_memo()) return false;
     const double rate = terms_discount(m, payments(), invoice);
     const i64 amount = rate < 1 ? std::llround(double(money) / (1 - rate)) : money;
     put_worth(m, p.p_AM, line, std::max(amount, -std::max<i64>(invoice.paid(), 0)));
-    set_line(p.p_DA, line, "");
-    set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+    if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
     LineMoney(m, payments(), line, 0).from_amount();
-    return true;
 }
 
-// The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it, whoever is
-// further behind does not.
-struct Discount {
-    double rate;
-    bool has_exempt;  // items that take none: it is no percentage of the terms
-};
-Discount discount_for(Receipt& m, const Invoice& invoice, i64 open, i64 came)
+void pay_all(Receipt& m, u16 line, i64 owed, const Discount& discount)
 {
-    const auto granted = [&](double rate) { return open - part_of(open, rate) - came > overlooked ? 0 : rate; };
-    const double rate = invoice.purchase ? 0 : granted(terms_discount(m, payments(), invoice));
-    const i64 exempt = rate != 0 ? undiscounted(m, invoice, open) : 0;
-    return {exempt ? granted(rate * double(open - exempt) / double(open)) : rate, exempt != 0};
+    const Prompts& p = Receipt::started()->pmt;
+    put_worth(m, p.p_AM, line, owed);
+    if (discount.rate == 0) return LineMoney(m, payments(), line, 0).from_amount();
+    set_line(p.p_DP, line, sftobr(discount.rate * double(hundred_percent)));
+    take_off_percent(m, line, discount.exempt);
 }
 
-// said: what the clerk had typed as having come before he named the invoice.
-void apply_money(Receipt& m, const Invoice& invoice, u16 line, i64 said = 0)
+// Its part of the discount goes with what came.
+void pay_part(Receipt& m, u16 line, i64 came, i64 open, const Discount& discount)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    put_cents(p.p_AM, line, share(came, open, open - discount.cents));
+    put_cents(p.p_NA, line, came);
+    keep_worth(m, p.p_AM, line);
+    LineMoney(m, payments(), line, 0).from_net();
+}
+
+// As much as is open, or as has come. typed: so much was said to have come before the invoice was named.
+void pay_invoice(Receipt& m, const Invoice& invoice, u16 line, i64 typed = 0)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
-    const bool is_received = said || b.fixed_cr_amount;
-    i64 left = said ? said : money_left(m, p, line);
-    if (is_received && (said < 0 || cents_at(p.p_RA, 0) < 0) && gives_back(m, invoice, line, left)) return;
-    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice)), open = shown_for(m, owed);
-    left += credit_behind(m, invoice, line);
-    if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
-    const i64 came = is_received && open > 0 ? left : std::max<i64>(open, 0);
-    const auto [rate, has_exempt] = discount_for(m, invoice, open, came);
-    const bool partly = open - part_of(open, rate) > came;
-    if (partly)
-        put_cents(p.p_AM, line, i64(std::round(double(left) / (1 - rate))));
-    else
-        put_worth(m, p.p_AM, line, owed);
-    for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
-    LineMoney money(m, payments(), line, 0);
-    keep_worth(m, p.p_AM, line);
-    if (rate != 0 && partly) {
-        put_cents(p.p_NA, line, left);  // to the cent
-        money.from_net();
-    } else if (rate != 0 && has_exempt) {
-        put_cents(p.p_DA, line, part_of(open, rate));
-        money.from_discount();
+    const i64 received = cents_at(p.p_RA, 0), left = typed ? typed : money_left(m, p, line);
+    const bool is_limited = typed || b.fixed_cr_amount, goes_back = left < 0 && (typed || received < 0);
+    rlput(nullptr, p.p_SI, line, 0);  // or it would count as paid there
+    for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
+    if (is_limited && goes_back && !invoice.purchase && !invoice.is_memo()) {
+        give_back(m, invoice, line, left);
     } else {
-        if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
-        money.from_amount();
+        const i64 owed = open_for_line(m, invoice, line), open = shown_for(m, owed);
+        i64 came = std::max<i64>(open, 0);
+        if (is_limited && open > 0) came = left + credit_behind(m, invoice, line);
+        if (received > 0) came = std::max<i64>(came, 0);  // else it would owe what others got too much
+        const Discount discount = discount_for(m, invoice, open, came);
+        if (open - discount.cents > came)
+            pay_part(m, line, came, open, discount);
+        else
+            pay_all(m, line, owed, discount);
     }
+    rlput(nullptr, p.p_SI, line, invoice.address());
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
@@ -442,41 +444,24 @@ void settle_cents(Receipt& m, const Invoice& invoice, u16 line)
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
-    const i64 net = cents_at(p.p_NA, line);
-    const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);  // beyond this line
-    set_link(p.p_SI, line, "", 0);
-    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));  // with what this line pays
-    const i64 open = shown_for(m, owed);
+    const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);
+    rlput(nullptr, p.p_SI, line, 0);
+    const i64 owed = open_for_line(m, invoice, line), unpaid = shown_for(m, owed) - cents_at(p.p_AM, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
-    const i64 unpaid = open - cents_at(p.p_AM, line);
-    const std::string number = "Invoice " + invoice.number();
     const auto agrees = [&](const char* text) {
-        return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, (number + text).c_str(), 12, 20) & 0xFF;
+        return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, ("Invoice " + invoice.number() + text).c_str(), 12, 20) &
+               0xFF;
     };
-    if (!unpaid && left > 0 && left <= let_go) {
-        if (!agrees(" is overpaid by 10 cents or less.\xFE"
-                    "Apply the rest to this invoice"))
-            return;
-        put_cents(p.p_NA, line, net + left);
-    } else if (unpaid > 0 && unpaid <= let_go && !left) {
-        if (!agrees(" is paid to within 10 cents.\xFE"
-                    "Discount the rest"))
-            return;
+    const bool is_over = !unpaid && left > 0 && left <= let_go, is_short = !left && unpaid > 0 && unpaid <= let_go;
+    if (is_over && agrees(" is overpaid by 10 cents or less.\xFE"
+                          "Apply the rest to this invoice"))
+        put_cents(p.p_NA, line, cents_at(p.p_NA, line) + left);
+    else if (is_short && agrees(" is paid to within 10 cents.\xFE"
+                                "Discount the rest"))
         put_worth(m, p.p_AM, line, owed);
-    } else {
+    else
         return;
-    }
     LineMoney(m, payments(), line, 0).from_net();
-}
-
-void apply_anew(Receipt& m, const Invoice& invoice, u16 line)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const std::string number = text_in(nullptr, p.p_SI, line);
-    set_link(p.p_SI, line, "", 0);
-    put_cents(p.p_AM, line, 0);
-    apply_money(m, invoice, line);
-    set_link(p.p_SI, line, number.c_str(), invoice.address());
 }
 
 }  // namespace
@@ -499,7 +484,7 @@ static void share_left(Receipt& m)
     const auto share = [&](u16 line, bool is_more) {
         const Invoice invoice = sharing(m, line);
         if (!invoice || (is_more && open_amount(m, payments(), invoice) <= 0)) return;
-        apply_anew(m, invoice, line);
+        pay_invoice(m, invoice, line);
         give_account(m, line);  // it may have got nothing yet
     };
     const u16 last = rllin(nullptr, p.p_SI);
@@ -522,19 +507,16 @@ bool Receipt::place_alone(const Invoice& invoice, u16 line, bool)
     if (before != invoice.address() || !is_money_said(p_, line)) {
         const bool is_another = before && before != invoice.address();
         if (is_another) drop_companions(payments(), line);
-        const i64 said = !before && was_typed(p_.p_AM, line) ? cents_at(p_.p_AM, line) : 0;
+        const i64 typed = !before && was_typed(p_.p_AM, line) ? cents_at(p_.p_AM, line) : 0;
         if (is_another || !was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, invoice.description().c_str());
         put_account(p_.p_IA, line, GL{});
         trade::give_account(payments(), line, invoice, own_.glar);
         for (const u16 column : {p_.p_AM, p_.p_DP, p_.p_DA, p_.p_NA}) forget_who_said(column, line);
-        set_link(p_.p_SI, line, "", 0);
-        put_cents(p_.p_AM, line, 0);
-        apply_money(*this, invoice, line, said);
-        rlput(nullptr, p_.p_SI, line, invoice.address());
-        const i64 rest = said - cents_at(p_.p_NA, line);
-        if (said > 0 ? rest > 0 : rest < 0 && said)
+        pay_invoice(*this, invoice, line, typed);
+        const i64 rest = typed - cents_at(p_.p_NA, line);
+        if (typed > 0 ? rest > 0 : rest < 0 && typed)
             own_.fixed_cr_amount = 1;  // it is for the next one, or stays on his account
-        else if (said)
+        else if (typed)
             note_typed(p_.p_AM, line);
         settle_cents(*this, invoice, line);
     }
@@ -577,31 +559,29 @@ void Receipt::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
     if (!invoice || block.record || is_money_said(p_, line)) return;  // what came has come
-    const u16 last = own_.fixed_cr_amount ? rllin(nullptr, p_.p_SI) : line;
-    for (u16 next = last; next > line; --next)  // they get what this one leaves
-        if (sharing(*this, next)) put_cents(p_.p_NA, next, 0);
-    apply_anew(*this, invoice, line);
-    for (u16 next = u16(line + 1); next <= last; ++next)
-        if (const Invoice other = sharing(*this, next)) apply_anew(*this, other, next);
+    for (u16 next = rllin(nullptr, p_.p_SI); own_.fixed_cr_amount && next > line; --next)
+        if (sharing(*this, next))  // they get what this one leaves
+            for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
+    pay_invoice(*this, invoice, line);
     balance();
 }
 
 void Receipt::enter_invoice()
 {
     if (block.record && change_refused(*this)) return;
-    const StaysReceived stays(*this, pws->G_fldlin);
-    PayingDocument::enter_invoice();
+    correct_filed(pws->G_fldlin, [this] { PayingDocument::enter_invoice(); });
 }
 
 void Receipt::drop_line(u16 line)
 {
     if (!begin_change(*this)) return;
-    const StaysReceived stays(*this, line);
-    const bool was_rest = is_unapplied(line);
-    for (const u16 column : {p_.p_AM, p_.p_NA, p_.p_DS}) set_line(column, line, "");
-    set_link(p_.p_SI, line, "", 0);
-    if (was_rest && !keeps_rest()) own_.fixed_cr_amount = 0;  // only without that has less come
-    balance();
+    correct_filed(line, [&] {
+        const bool was_rest = is_unapplied(line);
+        for (const u16 column : {p_.p_AM, p_.p_NA, p_.p_DS}) set_line(column, line, "");
+        set_link(p_.p_SI, line, "", 0);
+        if (was_rest && !keeps_rest()) own_.fixed_cr_amount = 0;  // only without that has less come
+        balance();
+    });
 }
 
 u16 Receipt::take_number(const std::string& number, u16 line)

@@ -139,8 +139,11 @@ public:
     void did_it_change();
     void enter_name();
     void enter_account();
-    void enter_amount();
+    void enter_amount();  // received, or of a line
+    void enter_received();
+    void enter_money(u16 column, u16 line);
     void pay_with_discount(u16 line);
+    void correct_filed(u16 line, const std::function<void()>& change);
     void enter_invoice();
 };
 
