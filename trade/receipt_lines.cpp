@@ -33,14 +33,6 @@ bool is_for_customers(const Posted& m, DMA account)
     return account_type(m.dbcur, account) & (rec::gl::f_receivable | rec::gl::f_prepayment);
 }
 
-// What the first line keeps for the customer goes to the lines below it: money paid ahead is spent on an invoice. If
-// less was received than that, he has paid less ahead.
-bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
-{
-    const bool was_less = m.pws->G_prompt == p.p_RA && missing < 0;
-    return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && is_rest(m, 1);
-}
-
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
 i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
@@ -172,9 +164,11 @@ void Receipt::carry_rest()
     }
 }
 
-u16 Receipt::line_for_rest(i64 missing)
+// The first one, but while the clerk says what that is for.
+u16 Receipt::line_for_rest(i64)
 {
-    if (!is_unapplied(1) && !draws_on_first(*this, p_, missing)) {
+    const bool is_typed = is_in_lines(*this) && pws->G_fldlin == 1;
+    if (!is_unapplied(1) && (is_typed || !cents_at(p_.p_NA, 1) || !is_rest(*this, 1))) {
         open_line(p_.lines(), 1);
         begin_rest(1);
         move_cursor(*this, 1);
@@ -185,8 +179,8 @@ u16 Receipt::line_for_rest(i64 missing)
 bool Receipt::keeps_rest() const
 {
     for (u16 line = 1; line <= line_count(p_.lines()); ++line)
-        if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
-    return is_unapplied(1);
+        if (cents_at(p_.p_NA, line) && is_rest(*this, line)) return true;
+    return false;
 }
 
 bool Receipt::corrects_received(u16 line) const
