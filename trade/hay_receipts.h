@@ -22,7 +22,7 @@ public:
     void touches(Touched& t) const override;
     bool write_own() override;
     bool pays_for_others() const override { return false; }
-    u16 line_for_rest(i64 missing) override;
+    u16 line_for_rest() override;
     virtual bool takes_rest(u16) const { return true; }  // what the other lines leave
 };
 

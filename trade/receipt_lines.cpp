@@ -150,7 +150,7 @@ void Receipt::carry_rest()
     put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
     const i64 missing = cents_at(p_.p_RA, 0) - total_of(p_.p_NA);
     if (!missing || worth_of_all(p_.p_NA) == worth_of(p_.p_RA, 0)) return;
-    const u16 line = line_for_rest(missing);
+    const u16 line = line_for_rest();
     const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
     if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) {
         if (line < pws->G_fldlin) move_cursor(*this, -1);
@@ -164,11 +164,13 @@ void Receipt::carry_rest()
     }
 }
 
-// The first one, but while the clerk says what that is for.
-u16 Receipt::line_for_rest(i64)
+// Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
+u16 Receipt::line_typed() const { return is_in_lines(*this) && pws->G_prompt != p_.p_SI ? pws->G_fldlin : u16(0); }
+
+// The first one, unless that is being typed.
+u16 Receipt::line_for_rest()
 {
-    const bool is_typed = is_in_lines(*this) && pws->G_fldlin == 1;
-    if (!is_unapplied(1) && (is_typed || !cents_at(p_.p_NA, 1) || !is_rest(*this, 1))) {
+    if (!is_unapplied(1) && (line_typed() == 1 || !cents_at(p_.p_NA, 1) || !is_rest(*this, 1))) {
         open_line(p_.lines(), 1);
         begin_rest(1);
         move_cursor(*this, 1);

@@ -126,10 +126,11 @@ public:
     virtual bool lists_bills() const { return true; }      // of customers who are vendors, too
     virtual void placed(const Invoice&, u16) {}            // on a line
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
-    virtual u16 line_for_rest(i64 missing);                // that has what the others leave of the received amount
+    virtual u16 line_for_rest();                // that has what the others leave of the received amount
     virtual void begin_rest(u16 line);                     // on a new line
 
-    void receive_all();  // what the lines come to
+    u16 line_typed() const;  // whose money the clerk is at; 0 = none
+    void receive_all();      // what the lines come to
     void carry_rest();
     bool keeps_rest() const;                 // a line has money that no document takes
     bool corrects_received(u16 line) const;  // the first on file names no invoice: it is what came
