@@ -31,8 +31,7 @@ bool HayReceipt::write_own()
 u16 HayReceipt::line_for_rest()
 {
     for (u16 line = line_count(p_.lines()); line; --line)
-        if (line != line_typed() && cents_at(p_.p_NA, line) && is_rest(*this, line) && takes_rest(line))
-            return line;
+        if (line != line_typed() && cents_at(p_.p_NA, line) && is_rest(line) && takes_rest(line)) return line;
     const u16 next =
         u16(std::max(rllin(nullptr, p_.p_SI), fdlin(nullptr, p_.p_AM)) + 1);  // where a stack may wait for it
     begin_rest(next);

@@ -23,7 +23,7 @@ static bool credits_nobody(Posted& m)
 static void tell_unapplied(Receipt& m)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const bool is_kept = !m.block.record && is_unapplied(1);
+    const bool is_kept = !m.block.record && m.is_unapplied(1);
     for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
         if (rlget(nullptr, p.p_SI, line) && cents_at(p.p_AM, line)) return;
     if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
@@ -34,7 +34,7 @@ static void tell_unapplied(Receipt& m)
     if (!is_kept || says_account) return;
     if (!is_customer && leaves_open(m, payments(), TJ_PURCHASE))
         remark(m, "This money settles no credit of the vendor.\rOn the receipt, * under Invoice lists what is open.");
-    else if (rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !keeps_money(m, 1))
+    else if (rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !m.keeps_money(1))
         remark(m, is_customer
                       ? "This money is income: his terms say that he pays at once.\rA deposit needs another account on "
                         "its line."

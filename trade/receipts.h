@@ -126,15 +126,30 @@ public:
     virtual bool lists_bills() const { return true; }      // of customers who are vendors, too
     virtual void placed(const Invoice&, u16) {}            // on a line
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
-    virtual u16 line_for_rest();                // that has what the others leave of the received amount
+    virtual u16 line_for_rest();                           // that has what the others leave of the received amount
     virtual void begin_rest(u16 line);                     // on a new line
 
+    // Who gets what of the money
+    bool keeps_money(
+        u16 line) const;  // without an invoice it is still the customer's, whatever the clerk has called it
+    bool is_unapplied(u16 line) const;  // it is called so, also while nobody is named, and the money is income
+    // What the other lines leave stands on either of them. What somebody has typed as taken off pays beside what came.
+    bool is_rest(u16 line) const;
+    bool keeps_rest() const;
+    bool is_overspent() const;             // it was lowered after the invoices were chosen
+    i64 money_left(u16 except = 0) const;  // received, and taken by no line but this one
+    std::optional<i64> money_for(u16 line) const;
     u16 line_typed() const;  // whose money the clerk is at; 0 = none
-    void receive_all();      // what the lines come to
+    void move_cursor(int lines);
+    void receive_all();  // what the lines come to
     void carry_rest();
-    bool keeps_rest() const;                 // a line has money that no document takes
+    void share_left();
+    Invoice sharing(u16 line) const;
+    bool is_money_said(u16 line) const;
+    void pay_named(const Invoice& invoice, u16 line);
+    void take_percent(u16 line);  // as it was typed
+    void take_account(u16 line);
     bool corrects_received(u16 line) const;  // the first on file names no invoice: it is what came
-    bool is_overspent() const;               // it was lowered after the invoices were chosen
 
     // Prompts
     void did_it_change();
@@ -162,13 +177,9 @@ bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter o
 bool drop_balance(Receipt& m, i64 owed);           // takes that line out; false: it is none
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
-// Money on a line without an invoice that is still the customer's, whatever the clerk has called it.
-bool keeps_money(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
-bool is_unapplied(u16 line);  // it is called so, also while nobody is named, and the money is income
-// What the other lines leave stands on either of them. What somebody has typed as taken off pays beside what came.
-bool is_rest(const Posted& m, u16 line);
 bool is_receivable(const Posted& m, DMA account);
+bool is_for_customers(const Posted& m, DMA account);  // or what they have paid ahead
 bool closed_a_layaway(const Posted& m);
 bool refuses_closed_layaway(Posted& m);
 bool close_layaways(Posted& m);
