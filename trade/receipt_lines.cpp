@@ -20,12 +20,6 @@ void Receipt::did_it_change()
     if (begin_change(*this) && copy_line(*this, payments())) balance();
 }
 
-bool Receipt::corrects_received(u16 line) const
-{
-    return line == 1 && block.record && !block.typed_on.test(p_.p_RA) && !rlget(nullptr, p_.p_SI, 1) &&
-           !is_unapplied(1);
-}
-
 // What came pays more of its invoice with a discount beside it.
 void Receipt::pay_with_discount(u16 line)
 {
@@ -82,14 +76,15 @@ void Receipt::enter_money(u16 column, u16 line)
         money.from_discount();
     } else if (column != p_.p_NA) {
         money.from_amount();
-    } else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied(1)) {  // whose net follows from the others
+    } else if (!own_.fixed_cr_amount || !is_unapplied(line)) {  // whose net follows from the others
         money.from_net();
     }
     if (cents_at(p_.p_AM, line))
         take_account(line);
     else
         note_gone(p_.p_AM, line);  // or it would get back what it leaves
-    if (corrects_received(line)) receive_all();
+    const bool is_deposit = line == 1 && !rlget(nullptr, p_.p_SI, 1) && !is_unapplied(1);
+    if (block.record && is_deposit && !block.typed_on.test(p_.p_RA)) receive_all();  // on file it is what came
     balance();
 }
 

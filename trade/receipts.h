@@ -149,7 +149,6 @@ public:
     void pay_named(const Invoice& invoice, u16 line);
     void take_percent(u16 line);  // as it was typed
     void take_account(u16 line);
-    bool corrects_received(u16 line) const;  // the first on file names no invoice: it is what came
 
     // Prompts
     void did_it_change();
