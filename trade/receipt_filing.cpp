@@ -19,26 +19,23 @@ static bool credits_nobody(Posted& m)
     return false;
 }
 
-// Who types only what came, and files, may have meant the oldest invoices, or a deposit.
-static void tell_unapplied(Receipt& m)
+// Who types only what came, and files, may have meant the oldest invoices, or a deposit. Empty: there is nothing to say.
+static const char* said_of_rest(const Receipt& m)
 {
-    const Prompts& p = Receipt::started()->pmt;
-    const bool is_kept = !m.block.record && m.is_unapplied(1);
-    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
-        if (rlget(nullptr, p.p_SI, line) && cents_at(p.p_AM, line)) return;
-    if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
-        remark(m,
-               "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
-    const bool says_account = rlget(nullptr, p.p_DS, 1);  // the clerk has typed it
-    const bool is_customer = Receipt::started()->is_AR;   // some always pay at once, and have no account to keep it on
-    if (!is_kept || says_account) return;
-    if (!is_customer && leaves_open(m, payments(), TJ_PURCHASE))
-        remark(m, "This money settles no credit of the vendor.\rOn the receipt, * under Invoice lists what is open.");
-    else if (rlget(nullptr, p.p_IA, 1) == Receipt::started()->of_customer.gl && !m.keeps_money(1))
-        remark(m, is_customer
-                      ? "This money is income: his terms say that he pays at once.\rA deposit needs another account on "
-                        "its line."
-                      : "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
+    const cashin_static& b = *Receipt::started();
+    if (m.block.record || !m.is_unapplied(1)) return "";
+    for (u16 line = 1; line <= rllin(nullptr, b.pmt.p_SI); ++line)
+        if (rlget(nullptr, b.pmt.p_SI, line) && cents_at(b.pmt.p_AM, line)) return "";
+    if (owed_by(m, rlget(nullptr, b.pmt.p_NM, 0)) > 0)
+        return "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.";
+    if (rlget(nullptr, b.pmt.p_DS, 1)) return "";  // the clerk has typed the account
+    if (!b.is_AR && leaves_open(m, payments(), TJ_PURCHASE))
+        return "This money settles no credit of the vendor.\rOn the receipt, * under Invoice lists what is open.";
+    if (m.keeps_money(1) || rlget(nullptr, b.pmt.p_IA, 1) != b.of_customer.gl) return "";
+    return b.is_AR  // some always pay at once, and have no account to keep it on
+               ? "This money is income: his terms say that he pays at once.\rA deposit needs another account on its "
+                 "line."
+               : "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.";
 }
 
 // Who has paid may be corrected when his invoices stand there already.
@@ -72,7 +69,7 @@ bool Receipt::refuses()
         (is_overspent() && !user_agrees("?More is applied than was received - file anyway")) ||
         (brings_nothing && !user_agrees("?Receipt total is less than or equal to zero - file anyway")))
         return true;
-    tell_unapplied(*this);
+    if (const char* const said = said_of_rest(*this); *said) remark(*this, said);
     return false;
 }
 

@@ -1,14 +1,9 @@
 // Typing the lines of a receipt: their amounts, and the invoices that they pay.
 #include "receipts.h"
 #include "../document/proposals.h"
-#include "../document/unit_prices.h"
-#include "rec/cr.h"
 #include "rec/doc.h"
-#include "rec/gl.h"
-#include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/item_si.h"
+#include "rec/si.h"
 
 namespace trade::receipts
 {
@@ -68,17 +63,16 @@ void Receipt::enter_received()
 // The other amounts of the line follow from the one that was typed.
 void Receipt::enter_money(u16 column, u16 line)
 {
-    const Payments columns = payments();
-    LineMoney money(*this, columns, line, 0);
-    if (column == p_.p_DP) {
+    LineMoney money(*this, payments(), line, 0);
+    const bool is_left = own_.fixed_cr_amount && is_unapplied(line);  // its net follows from the others
+    if (column == p_.p_DP)
         take_percent(line);
-    } else if (column == p_.p_DA) {
+    else if (column == p_.p_DA)
         money.from_discount();
-    } else if (column != p_.p_NA) {
+    else if (column != p_.p_NA)
         money.from_amount();
-    } else if (!own_.fixed_cr_amount || !is_unapplied(line)) {  // whose net follows from the others
+    else if (!is_left)
         money.from_net();
-    }
     if (cents_at(p_.p_AM, line))
         take_account(line);
     else

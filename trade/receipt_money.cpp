@@ -1,8 +1,8 @@
 // Who gets what of the money that has come.
 //
-// How much that is the clerk has typed (fixed_cr_amount), else it is what the lines come to. It goes to the invoices in the
-// order of their lines, as far as they are open. An amount that somebody has typed on a line stays. What no line takes is the
-// rest, and stands on one of its own, "Unapplied".
+// The clerk types how much that is (fixed_cr_amount), else it is what the lines come to. The invoices get it in the order of
+// their lines, each as much as is open. An amount that somebody has typed on a line stays. What no line takes is the rest: it
+// stands on a line of its own, "Unapplied".
 #include <cmath>
 #include "receipts.h"
 #include "../document/proposals.h"
@@ -15,7 +15,7 @@
 namespace trade::receipts
 {
 
-// ---- The rest
+// ---- What is left
 
 bool is_for_customers(const Posted& m, DMA account)
 {
@@ -61,74 +61,15 @@ i64 Receipt::money_left(u16 except) const
     return left;
 }
 
+// For the invoice on a line. Nothing: as much has come as it is open for.
+std::optional<i64> Receipt::money_for(u16 line) const
+{
+    if (!own_.fixed_cr_amount) return {};
+    const i64 left = money_left(line);
+    return cents_at(p_.p_RA, 0) > 0 ? std::max<i64>(left, 0) : left;  // it doesn't owe what others got too much
+}
+
 bool Receipt::is_spent() const { return own_.fixed_cr_amount && money_left() <= 0; }
-
-static bool is_in_lines(const Posted& m)
-{
-    const LineRun run = Receipt::started()->pmt.lines();
-    return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
-}
-
-// Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
-u16 Receipt::line_typed() const { return is_in_lines(*this) && pws->G_prompt != p_.p_SI ? pws->G_fldlin : u16(0); }
-
-void Receipt::move_cursor(int lines)
-{
-    if (is_in_lines(*this) && pws->G_fldlin + lines > 0) pws->G_fldlin = u16(pws->G_fldlin + lines);
-}
-
-// The first one, unless that is being typed.
-u16 Receipt::line_for_rest()
-{
-    if (!is_unapplied(1) && (line_typed() == 1 || !cents_at(p_.p_NA, 1) || !is_rest(1))) {
-        open_line(p_.lines(), 1);
-        begin_rest(1);
-        move_cursor(1);
-    }
-    return 1;
-}
-
-// Income typed for something that was sold is none of it.
-void Receipt::begin_rest(u16 line)
-{
-    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, unapplied);
-    if (const GL prepaid = prepaid_on_file(*this); prepaid.gl) return set_account(p_.p_IA, line, prepaid);
-    const GL usual = account_without_invoice(*this, cents_at(p_.p_RA, 0) < 0);
-    set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
-}
-
-void Receipt::receive_all()
-{
-    put_cents(p_.p_RA, 0, total_of(p_.p_NA), "0");
-    set_worth(p_.p_RA, 0, worth_of_all(p_.p_NA));
-}
-
-void Receipt::balance()
-{
-    if (own_.fixed_cr_amount) share_left();
-    carry_rest();
-}
-
-// Filing does no more than this: invoices get what the clerk has seen.
-void Receipt::carry_rest()
-{
-    if (!own_.fixed_cr_amount) receive_all();
-    put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
-    const i64 missing = cents_at(p_.p_RA, 0) - total_of(p_.p_NA);
-    if (!missing || worth_of_all(p_.p_NA) == worth_of(p_.p_RA, 0)) return;
-    const u16 line = line_for_rest();
-    const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
-    if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) {
-        if (line < pws->G_fldlin) move_cursor(-1);
-        remove_line(p_.lines(), line);
-        return;
-    }
-    for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
-        put_cents(column, line, cents);
-        keep_worth(*this, column, line);
-        note_proposed(column, line);
-    }
-}
 
 // ---- What an invoice gets
 
@@ -185,13 +126,13 @@ struct Discount {
     i64 cents = 0;
 };
 
-// An invoice on a line of its own.
+// An invoice on a line, and what it gets there.
 class PaidInvoice
 {
 public:
     PaidInvoice(Receipt& m, const Invoice& invoice, u16 line) : m_(m), invoice_(invoice), line_(line) {}
 
-    // As far as it is open, and as the money goes. None: it is what makes the clerk's customer pay.
+    // All that is open, or as much of it as this money pays.
     void pay(std::optional<i64> money)
     {
         rlput(nullptr, p_.p_SI, line_, 0);  // or it would count as paid there
@@ -203,7 +144,10 @@ public:
         } else {
             const i64 came = money && open > 0 ? *money + credit_behind() : std::max<i64>(open, 0);
             const Discount discount = discount_for(invoice_, open, came);
-            open - discount.cents > came ? pay_part(came, open, discount) : pay_all(discount);
+            if (open - discount.cents > came)
+                pay_part(came, open, discount);
+            else
+                pay_all(discount);
         }
         rlput(nullptr, p_.p_SI, line_, invoice_.address());
     }
@@ -306,6 +250,8 @@ private:
 
 }  // namespace
 
+// ---- In what order
+
 bool Receipt::is_money_said(u16 line) const
 {
     return std::ranges::any_of(std::array{p_.p_AM, p_.p_DP, p_.p_DA, p_.p_NA},
@@ -316,14 +262,6 @@ void Receipt::take_account(u16 line)
 {
     trade::give_account(payments(), line, read_invoice(*this, rlget(nullptr, p_.p_SI, line)),
                         account_without_invoice(*this, total_of(p_.p_NA) < 0));
-}
-
-// Nothing: the invoice on the line is paid as far as it is open, and so much has come.
-std::optional<i64> Receipt::money_for(u16 line) const
-{
-    if (!own_.fixed_cr_amount) return {};
-    const i64 left = money_left(line);
-    return cents_at(p_.p_RA, 0) > 0 ? std::max<i64>(left, 0) : left;  // it doesn't owe what others got too much
 }
 
 // An amount that was typed before its invoice was named has come for it.
@@ -373,6 +311,75 @@ void Receipt::propose_anew(u16 line)
             for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
     PaidInvoice(*this, invoice, line).pay(money_for(line));
     balance();
+}
+
+// ---- The rest
+
+static bool is_in_lines(const Posted& m)
+{
+    const LineRun run = Receipt::started()->pmt.lines();
+    return m.pws->G_prompt >= run.first && m.pws->G_prompt <= run.last;
+}
+
+// Behind an invoice the cursor has gone on to the next line, where nobody has typed an amount.
+u16 Receipt::line_typed() const { return is_in_lines(*this) && pws->G_prompt != p_.p_SI ? pws->G_fldlin : u16(0); }
+
+void Receipt::move_cursor(int lines)
+{
+    if (is_in_lines(*this) && pws->G_fldlin + lines > 0) pws->G_fldlin = u16(pws->G_fldlin + lines);
+}
+
+// The first one, unless that is being typed.
+u16 Receipt::line_for_rest()
+{
+    if (!is_unapplied(1) && (line_typed() == 1 || !cents_at(p_.p_NA, 1) || !is_rest(1))) {
+        open_line(p_.lines(), 1);
+        begin_rest(1);
+        move_cursor(1);
+    }
+    return 1;
+}
+
+// Income typed for something that was sold is none of it.
+void Receipt::begin_rest(u16 line)
+{
+    if (is_blank(text_of(p_.p_DS, line))) set_line(p_.p_DS, line, unapplied);
+    if (const GL prepaid = prepaid_on_file(*this); prepaid.gl) return set_account(p_.p_IA, line, prepaid);
+    const GL usual = account_without_invoice(*this, cents_at(p_.p_RA, 0) < 0);
+    set_account(p_.p_IA, line, is_for_customers(*this, usual.gl) ? usual : own_.of_customer);
+}
+
+void Receipt::receive_all()
+{
+    put_cents(p_.p_RA, 0, total_of(p_.p_NA), "0");
+    set_worth(p_.p_RA, 0, worth_of_all(p_.p_NA));
+}
+
+void Receipt::balance()
+{
+    if (own_.fixed_cr_amount) share_left();
+    carry_rest();
+}
+
+// Filing does no more than this: invoices get what the clerk has seen.
+void Receipt::carry_rest()
+{
+    if (!own_.fixed_cr_amount) receive_all();
+    put_cents(p_.p_RT, 0, cents_at(p_.p_RA, 0), "0");
+    const i64 missing = cents_at(p_.p_RA, 0) - total_of(p_.p_NA);
+    if (!missing || worth_of_all(p_.p_NA) == worth_of(p_.p_RA, 0)) return;
+    const u16 line = line_for_rest();
+    const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
+    if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) {
+        if (line < pws->G_fldlin) move_cursor(-1);
+        remove_line(p_.lines(), line);
+        return;
+    }
+    for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
+        put_cents(column, line, cents);
+        keep_worth(*this, column, line);
+        note_proposed(column, line);
+    }
 }
 
 }  // namespace trade::receipts
