@@ -1,6 +1,7 @@
 // The checks for those to whom something is due.
 #include "payments.h"
 #include "../../trade/delivered.h"
+#include "../../trade/freight.h"
 #include "../../trade/sales_orders.h"
 #include "../../trade/vendors.h"
 #include "accounting.h"
@@ -64,23 +65,22 @@ public:
 
 private:
     std::string account(u16 line) const;
-    i64 rate_for(DMA customer) const;
     i64 unassigned_on(const Paid& in) const;
     i64 unassigned_due();
     bool read_receipt();
     void settle_all(const std::set<DMA>& paid);
-    Due with_rate(Due due, const Settled& of) const;
     void take(const Settled& one);
-    void add_debts_of(DMA nursery);
+    void add_debts();
     std::set<DMA> open_credits(DMA nursery) const;
     bool is_agreed() const;
-    i64 bear_ourselves(CheckLine& of, i64 amount);
     void pay_nursery(DMA nursery);
     void pay_commission();
     void pay_others(DMA to, char step, const std::string& heading, u16 company_line = 0, i64 more = 0);
     bool add_bill(Desk& desk, u16& at, const CheckLine& line) const;
     void add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const;
-    bool write_check(DMA to, char step, const std::function<bool(Desk&)>& fill, std::span<const CheckLine> lines);
+    bool remember_check(const std::string& number, DMA to, char step, std::span<const CheckLine> lines) const;
+    void write_check(DMA to, char step, std::span<const CheckLine> lines, const std::function<bool(Desk&)>& fill);
+    std::vector<DMA> payees(char step) const;
     std::vector<CheckLine> lines_for(DMA to, char step) const;
     std::string of_customer() const { return "PAID" + std::to_string(customer_); }
 
@@ -97,14 +97,6 @@ std::string Payments::account(u16 line) const
 {
     const DMA at = rlget(Record(rcone(dbcur, one::company)), company::accounts, line);
     return text_in(Record(rcred(dbcur, at)), 1);
-}
-
-i64 Payments::rate_for(DMA customer) const
-{
-    const std::string own = setting((id_of(dbcur, customer) + "commission").c_str()),
-                      usual = setting("defaultcommission");
-    constexpr i64 five_percent = 500;
-    return !own.empty() ? s8btd(own.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
 }
 
 // ---- What is due
@@ -141,15 +133,9 @@ bool Payments::read_receipt()
     return true;
 }
 
-Due Payments::with_rate(Due due, const Settled& of) const
-{
-    due.line.rate = rate_for(of.customer);
-    return due;
-}
-
 void Payments::take(const Settled& one)
 {
-    for (const Due& due : one.due) due_.push_back(with_rate(due, one));
+    due_.insert(due_.end(), one.due.begin(), one.due.end());
     if (one.to_put_back)
         notes_ += "\r" + trimmed(document::listed_amount(one.to_put_back, "###,###^##")) + " of " + one.words +
                   " had been left to us, and are its customer's now:\rput them back into account " +
@@ -164,46 +150,44 @@ void Payments::settle_all(const std::set<DMA>& paid)
 {
     std::vector<Settled> waiting;
     for (const Sale& one : sales_with(dbcur, paid)) {
-        Settled all = settle(dbcur, one);
+        const Settled all = settle(dbcur, one);
         const Sale ready = paid_of(dbcur, one);
-        if (all.left <= -few_cents && ready.size() < one.size()) {
-            waiting.push_back(std::move(all));
-            if (!ready.empty()) take(settle(dbcur, ready));
-        } else
-            take(all);
+        const bool is_paid = ready.size() == one.size() || all.left > -few_cents;
+        if (is_paid || !ready.empty()) take(is_paid ? all : settle(dbcur, ready));
+        if (!is_paid) waiting.push_back(all);
     }
-    if (due_.empty() && unassigned_ <= 0)
-        for (const Settled& one : std::exchange(waiting, {})) take(one);
+    const bool is_asked = due_.empty() && unassigned_ <= 0;
     for (const Settled& one : waiting)
-        notes_ += "\r" + capital(one.words) + " is paid in part: its nurseries get theirs with the rest.";
+        if (is_asked)
+            take(one);
+        else
+            notes_ += "\r" + capital(one.words) + " is paid in part: its nurseries get theirs with the rest.";
     left_ += unassigned_;
-    std::set<DMA> nurseries;
-    for (const Due& one : due_)
-        if (one.step == 'N') nurseries.insert(one.to);
-    for (const DMA nursery : nurseries) add_debts_of(nursery);
+    add_debts();
     if (left_ > -few_cents) return;
     const std::string sum = trimmed(document::listed_amount(-left_, "###,###^##"));
-    errors_.push_back("ERROR: The total of cash disbursement checks differs\rfrom the cash receipt amount by $" + sum);
+    errors_.push_back("The total of cash disbursement checks differs\rfrom the cash receipt amount by $" + sum);
 }
 
-// A nursery that gets a check settles with it what it still has to give back, and its credits for bills that are paid.
-void Payments::add_debts_of(DMA nursery)
+// Nurseries that get a check settle with it what they still have to give back, and their credits for bills that are paid.
+void Payments::add_debts()
 {
-    std::set<DMA> invoices = open_credits(nursery);
-    for (const std::string& number : remembered(dbcur, "OWED", key_of(nursery, 'N')))
-        invoices.insert(find_text(dbcur, gbl->siix1[dbcur], number.c_str()));
+    const std::vector<DMA> nurseries = payees('N');
+    std::set<DMA> invoices;
+    std::set<std::string> known;
+    for (const Due& one : due_) known.insert(one.line.invoice);
+    for (const DMA nursery : nurseries) {
+        invoices.merge(open_credits(nursery));
+        for (const std::string& number : remembered(dbcur, "OWED", key_of(nursery, 'N')))
+            invoices.insert(find_text(dbcur, gbl->siix1[dbcur], number.c_str()));
+    }
     invoices.erase(0);
     for (const Sale& sale : sales_with(dbcur, invoices)) {
         const Sale paid = paid_of(dbcur, sale);
         const Settled older = paid.empty() ? Settled() : settle(dbcur, paid);
-        for (const Due& one : older.due) {
-            const auto is_same = [&](const Due& known) {
-                return known.to == one.to && known.step == one.step && known.line.bill == one.line.bill &&
-                       known.line.invoice == one.line.invoice;
-            };
-            if ((one.to == nursery || one.step == 'E') && std::ranges::none_of(due_, is_same))
-                due_.push_back(with_rate(one, older));
-        }
+        for (const Due& one : older.due)
+            if (!known.contains(one.line.invoice) && (std::ranges::count(nurseries, one.to) || one.step == 'E'))
+                due_.push_back(one);
     }
 }
 
@@ -218,11 +202,9 @@ std::set<DMA> Payments::open_credits(DMA nursery) const
         const trade::Invoice bill = trade::read_invoice(dbcur, rlget(own.record, own.memos(), 1));
         if (!bill || !(bill.flags() & doc::f_paid)) continue;  // else it comes with that
         const Record order(rcred(dbcur, rlget(bill.record, item_pi::order, 1)));
-        for (const auto& [number, one] :
-             trade::deliveries(dbcur, Record(rcred(dbcur, trade::sale_behind(dbcur, order)))))
-            for (const trade::Billed& by : one.billed)
-                if (std::ranges::count(by.bills, bill.address()) && !one.invoices.empty())
-                    invoices.insert(one.invoices.front());
+        trade::Deliveries all = trade::deliveries(dbcur, Record(rcred(dbcur, trade::sale_behind(dbcur, order))));
+        const std::vector<DMA>& sold = all[trade::delivery_of(dbcur, bill.address())].invoices;
+        if (!sold.empty()) invoices.insert(sold.front());
     }
     return invoices;
 }
@@ -231,18 +213,31 @@ bool Payments::is_agreed() const
 {
     if (errors_.empty()) return true;
     in_popup([this] {
-        for (const std::string& error : errors_) ::message(MSGF_WARNING, error.c_str());
+        for (const std::string& error : errors_) ::message(MSGF_WARNING, ("ERROR: " + error).c_str());
     });
     return agrees("The reported errors should be corrected first.\rCreate disbursement checks anyway?");
 }
 
 // ---- Checks
 
-bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& fill, std::span<const CheckLine> lines)
+// So that none of it is paid twice. What a nursery has borne of credits isn't told by its check's own words.
+bool Payments::remember_check(const std::string& number, DMA to, char step, std::span<const CheckLine> lines) const
+{
+    const bool has_commission = step == 'N' || step == 'C';
+    if (!remember(dbcur, of_customer(), has_commission ? "C" : "E", number)) return false;
+    return std::ranges::all_of(lines, [&](const CheckLine& line) {
+        if (line.sale.empty() || line.is_own_credit()) return true;
+        if (step != 'N') return remember(dbcur, "FOR" + line.sale, key_of(to, step), number);
+        const std::string borne = std::to_string(line.credit - line.amount);
+        return remember(dbcur, "CREDIT" + line.sale, key_of(to, step), borne + ' ' + number);
+    });
+}
+
+void Payments::write_check(DMA to, char step, std::span<const CheckLine> lines, const std::function<bool(Desk&)>& fill)
 {
     if (trade::is_on_hold(dbcur, to)) {  // at a desk that nobody sees, nobody would be asked
         notes_ += "\r" + name_of(dbcur, to) + " gets no check: there is a hold on all its activity.";
-        return false;
+        return;
     }
     Desk desk("CD");
     desk.agree_to("uses different checks");
@@ -252,20 +247,11 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
     desk.put(prompt::p_MEMO, 1, name_of(dbcur, customer_).c_str());
     const std::string number = desk.text(prompt::p_NUMBER);
     if (is_filled) desk.why();
-    const auto mark_all = [&] {
-        const bool has_commission = step == 'N' || step == 'C';
-        const auto add = [&](const CheckLine& line) {
-            if (step != 'N') return line.sale.empty() || remember(dbcur, "FOR" + line.sale, key_of(to, step), number);
-            const i64 borne = line.bill.empty() ? line.credit - line.amount : 0;
-            return !borne ||
-                   remember(dbcur, "CREDIT" + line.sale, key_of(to, step), std::to_string(borne) + ' ' + number);
-        };
-        return remember(dbcur, of_customer(), has_commission ? "C" : "E", number) && std::ranges::all_of(lines, add);
-    };
-    if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
-        return checks_.push_back(number), true;
-    krt_tell_user(("The check for " + name_of(dbcur, to) + " is not filed.\r" + desk.why()).c_str());
-    return false;
+    const auto remember_it = [&] { return remember_check(number, to, step, lines); };
+    if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), remember_it))
+        checks_.push_back(number);
+    else
+        krt_tell_user(("The check for " + name_of(dbcur, to) + " is not filed.\r" + desk.why()).c_str());
 }
 
 void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const
@@ -275,21 +261,20 @@ void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amou
     desk.enter(prompt::p_ACCOUNT, line, account.c_str());
 }
 
+std::vector<DMA> Payments::payees(char step) const
+{
+    std::vector<DMA> all;
+    for (const Due& one : due_)
+        if (one.step == step && !std::ranges::count(all, one.to)) all.push_back(one.to);
+    return all;
+}
+
 std::vector<CheckLine> Payments::lines_for(DMA to, char step) const
 {
     std::vector<CheckLine> lines;
     for (const Due& one : due_)
         if (one.to == to && one.step == step) lines.push_back(one.line);
     return lines;
-}
-
-// Flowers that all came back have cost their freight nevertheless: that is ours, where the nursery's check would be below zero.
-i64 Payments::bear_ourselves(CheckLine& of, i64 amount)
-{
-    of.credit -= amount;
-    for (Due& one : due_)
-        if (one.step == 'E' && one.line.invoice == of.invoice) one.line.amount -= amount;
-    return amount;
 }
 
 // False: its bill isn't there any more, and would stay open.
@@ -314,17 +299,15 @@ bool Payments::add_bill(Desk& desk, u16& at, const CheckLine& line) const
 
 void Payments::pay_nursery(DMA nursery)
 {
-    std::vector<CheckLine> lines = lines_for(nursery, 'N');
+    const std::vector<CheckLine> lines = lines_for(nursery, 'N');
     std::map<i64, i64> commissions;  // by their rate
     i64 left = 0;
     for (const CheckLine& line : lines) {
         const i64 amount = line.amount - line.given_back;
-        if (line.is_bill() || line.bill.empty()) commissions[line.rate] += amount;
+        if (!line.is_own_credit()) commissions[line.rate] += amount;
         left += amount - line.credit - document::share(line.amount, line.short_by, whole);
     }
     for (auto& [rate, sum] : commissions) left -= sum = document::share(sum, rate, whole_rate);
-    if (std::ranges::all_of(lines, [](const CheckLine& line) { return line.is_bill() && line.amount > 0; }))
-        for (CheckLine& line : lines) left += bear_ourselves(line, std::clamp<i64>(-left, 0, line.credit));
     if (left < 0) {
         for (const CheckLine& line : lines) remember(dbcur, "OWED", key_of(nursery, 'N'), line.invoice);
         notes_ +=
@@ -339,7 +322,7 @@ void Payments::pay_nursery(DMA nursery)
             if (commission) add_line(desk, ++at, commission_words(rate), -commission, account(company::l_income));
         return true;
     };
-    write_check(nursery, 'N', fill, lines);
+    write_check(nursery, 'N', lines, fill);
 }
 
 // Our commission is kept on the nurseries' checks for this customer, and taken by our own: the same words stand on both.
@@ -375,7 +358,7 @@ void Payments::pay_others(DMA to, char step, const std::string& heading, u16 com
         }
         return true;
     };
-    write_check(to, step, fill, lines);
+    write_check(to, step, lines, fill);
 }
 
 // Once, also when its receipt is void and typed anew.
@@ -392,21 +375,13 @@ void Payments::work()
 {
     if (!read_receipt() || !is_agreed()) return;
     const Turn turn;
-    std::vector<std::pair<DMA, char>> payees;
-    for (const Due& one : due_)
-        if (std::ranges::find(payees, std::pair(one.to, one.step)) == payees.end())
-            payees.emplace_back(one.to, one.step);
-    for (const auto& [to, step] : payees)
-        if (step == 'N') pay_nursery(to);
+    for (const DMA nursery : payees('N')) pay_nursery(nursery);
     pay_commission();
     pay_others(own_name(dbcur), 'E', extra, 0, unassigned_due());
-    for (const auto& [to, step] : payees)
-        if (step == 'B') pay_others(to, step, "Broker Commission", company::l_expense);
-    for (const auto& [to, step] : payees)
-        if (step == 'F') pay_others(to, step, "Freight Charges", company::l_freight);
-    std::string made;
-    for (const std::string& number : checks_) made += (made.empty() ? "" : ", ") + number;
-    made = made.empty() ? "No checks are due for receipt " + receipt_ : "Checks for receipt " + receipt_ + ": " + made;
+    for (const DMA broker : payees('B')) pay_others(broker, 'B', "Broker Commission", company::l_expense);
+    for (const DMA trucker : payees('F')) pay_others(trucker, 'F', "Freight Charges", company::l_freight);
+    const std::string made = checks_.empty() ? "No checks are due for receipt " + receipt_
+                                             : "Checks for receipt " + receipt_ + ": " + trade::naming(checks_);
     krt_tell_user((made + notes_).c_str());
 }
 

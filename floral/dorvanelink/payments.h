@@ -31,7 +31,7 @@ struct CheckLine {
     i64 given_back = 0;                        // by the nursery, on memos that come along with its bill
     std::string invoice;                       // the first one of the sale
     i64 rate = 0;                              // of its customer's commission
-    bool is_bill() const { return !bill.empty() && sale.empty(); }
+    bool is_own_credit() const { return !bill.empty() && !sale.empty(); }  // of the nursery, on which we earn nothing
 };
 struct Due {
     DMA to;
@@ -42,7 +42,6 @@ struct Settled {
     std::string words;  // "order DV1001"
     std::vector<Due> due;
     i64 left = 0;  // of what customers have paid, when all others have theirs
-    DMA customer = 0;
     std::vector<std::string> errors;
     i64 to_put_back = 0;  // had been left to us, and is its customer's now
 };
