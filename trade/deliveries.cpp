@@ -18,40 +18,32 @@ namespace si = rec::item_si;
 namespace so = rec::item_so;
 
 // Addresses rise in the order of filing.
-static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order, int others)
+static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order)
 {
     static_assert(si::status == pi::status);
     std::vector<DMA> all;
     for (Walk filed(dbcur, index, order); const DMA at : filed)
-        if (const Record one(order ? rcred(dbcur, at) : nullptr); one && !(fixget<u16>(one, si::status) & others))
+        if (const Record one(order ? rcred(dbcur, at) : nullptr);
+            one && !(fixget<u16>(one, si::status) & (rec::doc::f_void | rec::doc::f_memo)))
             all.push_back(at);
     std::ranges::sort(all);
     return all;
 }
 
-std::vector<DMA> invoices_of(u16 dbcur, DMA sales_order)
-{
-    return by_age(dbcur, gbl->siix2[dbcur], sales_order, rec::doc::f_void | rec::doc::f_memo);
-}
-
-static std::vector<DMA> bills_of(u16 dbcur, DMA purchase_order, int others)
-{
-    std::vector<DMA> all = by_age(dbcur, gbl->piix5[dbcur], purchase_order, others);
-    std::erase_if(all, [dbcur](DMA at) { return is_truckers(Record(rcred(dbcur, at))); });
-    return all;
-}
+std::vector<DMA> invoices_of(u16 dbcur, DMA sales_order) { return by_age(dbcur, gbl->siix2[dbcur], sales_order); }
 
 std::vector<DMA> bills_of(u16 dbcur, DMA purchase_order)
 {
-    return bills_of(dbcur, purchase_order, rec::doc::f_void | rec::doc::f_memo);
+    std::vector<DMA> all = by_age(dbcur, gbl->piix5[dbcur], purchase_order);
+    std::erase_if(all, [dbcur](DMA at) { return is_truckers(Record(rcred(dbcur, at))); });
+    return all;
 }
 
 DMA billed_when_sent(u16 dbcur, MMD* order)
 {
     if (!is_standing(order, purchase_orders) || !sale_behind(dbcur, order)) return 0;
-    const std::vector<DMA> bills = bills_of(dbcur, order->MMD_RCD->RCD_mlDMA, rec::doc::f_memo);
-    const Record last(bills.empty() ? nullptr : rcred(dbcur, bills.back()));
-    return last && !(fixget<u16>(last, pi::status) & rec::doc::f_void) ? bills.back() : 0;
+    const std::vector<DMA> bills = bills_of(dbcur, order->MMD_RCD->RCD_mlDMA);
+    return bills.empty() ? 0 : bills.back();
 }
 
 static void add(InvoicedLines& all, const InvoicedLines& more)
@@ -153,18 +145,14 @@ static u16 delivery_to_invoice(u16 dbcur, const Deliveries& all, const InvoicedL
     return next_after(all);
 }
 
-// Whether some of what has gone was grown, or shipped, by this nursery. Other goods in place of all that was ordered, ferns
-// for peonies, may be anybody's.
 static bool has_goods_of(u16 dbcur, DMA nursery, const std::vector<DMA>& invoices)
 {
     const Record order(order_with(dbcur, invoices));
-    bool is_as_ordered = false;
-    for (u16 line = 1; line <= rllin(order, so::item); ++line) {
-        if (!rlget(order, so::item, line) || !came_of(order, sales_orders, line)) continue;
-        is_as_ordered = true;
-        if (grower_of(dbcur, order, line) == nursery || rlget(order, so::ship_from, line) == nursery) return true;
-    }
-    return !is_as_ordered;
+    for (u16 line = 1; line <= rllin(order, so::item); ++line)
+        if (came_of(order, sales_orders, line) && rlget(order, so::item, line) &&
+            (grower_of(dbcur, order, line) == nursery || rlget(order, so::ship_from, line) == nursery))
+            return true;
+    return false;
 }
 
 // The first one that lacks a bill of this nursery, whether it was invoiced or is still to be.

@@ -10,7 +10,6 @@
 #include "freight_owed.h"
 #include "on_file.h"
 #include "partners.h"
-#include "payments.h"
 #include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/company.h"

@@ -1,5 +1,7 @@
 #include "paid.h"
 #include "post.h"
+#include "rec/company.h"
+#include "rec/one.h"
 #include "walk.h"
 
 namespace partners
@@ -7,6 +9,12 @@ namespace partners
 
 using document::text_in;
 using namespace rec;
+
+std::string text_of_account(u16 dbcur, u16 company_line)
+{
+    const DMA at = rlget(Record(rcone(dbcur, one::company)), company::accounts, company_line);
+    return text_in(Record(rcred(dbcur, at)), 1);
+}
 
 std::string words_of_sale(const std::string& order, const std::string& invoice)
 {

@@ -36,6 +36,8 @@ private:
 inline Paid receipt(u16 dbcur, DMA at) { return {dbcur, at, gbl->crfile[dbcur]}; }
 inline Paid check(u16 dbcur, DMA at) { return {dbcur, at, gbl->cdfile[dbcur]}; }
 
+std::string text_of_account(u16 dbcur, u16 company_line);
+
 // Under which is remembered what somebody has got of a step.
 inline std::string key_of(DMA to, char step) { return std::to_string(to) + step; }
 

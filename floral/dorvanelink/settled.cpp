@@ -1,5 +1,3 @@
-// Who gets what of a sale.
-#include "../../trade/freight.h"
 #include "freight.h"
 #include "paid.h"
 #include "partners.h"
@@ -17,15 +15,6 @@ using namespace rec;
 namespace
 {
 
-// Our commission.
-i64 rate_for(u16 dbcur, DMA customer)
-{
-    const std::string own = setting((id_of(dbcur, customer) + "commission").c_str()),
-                      usual = setting("defaultcommission");
-    constexpr i64 five_percent = 500;
-    return !own.empty() ? s8btd(own.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
-}
-
 class Settling
 {
 public:
@@ -40,8 +29,7 @@ public:
                 if (one.name) left -= pay_bills(one) - bear_credits(one);
             pay_us(left);
         }
-        const i64 rate = rate_for(dbcur_, sale_.customer);
-        for (Due& one : own_.due) one.line.invoice = sale_.invoice, one.line.rate = rate;
+        for (Due& one : own_.due) one.line.invoice = sale_.invoice;
         own_.errors.insert(own_.errors.end(), sale_.errors.begin(), sale_.errors.end());
         return own_;
     }
@@ -111,7 +99,7 @@ private:
         i64 off = all_off;
         for (CheckLine line : one.bills) {
             if (!line.amount) continue;
-            line.credit = line.amount > 0 ? std::clamp<i64>(off, 0, line.amount) : std::clamp<i64>(off, line.amount, 0);
+            line.credit = std::clamp(off, std::min<i64>(line.amount, 0), std::max<i64>(line.amount, 0));
             off -= line.credit;
             own_.due.push_back({one.name, 'N', line});
         }

@@ -21,6 +21,8 @@ using namespace rec;
 namespace
 {
 
+i64 number_in(MMD* record, int field, u16 line) { return s8btd(fdget(record, field, line)); }
+
 // ---- What was sold, and has gone
 
 // Where a customer's own depot takes the flowers in.
@@ -36,7 +38,7 @@ SoFar begun(u16 dbcur, const std::vector<DMA>& invoices)
     const trade::Invoice first = trade::read_invoice(dbcur, invoices.front());
     const DMA address = rlget(first.record, item_si::order, 1);
     const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
-    SoFar sale{.order = order ? trade::order_with(dbcur, invoices) : Record(), .customer = first.name()};
+    SoFar sale{.order = order ? trade::order_with(dbcur, invoices) : Record()};
     sale.invoice = first.number();
     if (order && trade::has_deliveries(order)) sale.week = sale.invoice;
     sale.number = order ? text_in(order, item_so::number) : first.number();
@@ -68,7 +70,8 @@ void read_lines(u16 dbcur, SoFar& sale)
         const auto cents = [&](int for_one) { return share(sent, number_in(sale.order, for_one, line), 10'000); };
         if (!sent) continue;
         Grower& own = grower(sale, trade::grower_of(dbcur, sale.order, line));  // 0: it is nobody's
-        const i64 cost = cost_of(sent, sale.order, line), agreed = cents(item_so::agreed_price);
+        const i64 cost = share(sent, number_in(sale.order, item_so::unit_price, line), 1'000'000),
+                  agreed = cents(item_so::agreed_price);
         own.cost += cost;
         own.agreed += agreed ? agreed : cost;
         own.freight += cents(item_so::agreed_freight);
@@ -108,7 +111,6 @@ void read_credits(u16 dbcur, Grower& own, const trade::Invoice& bill, CheckLine&
         if (!memo || memo.is_void() || memo.name() != own.name) continue;
         const i64 left = memo.paid() - memo.total();
         own.gave_back -= memo.paid();
-        own.taken_off += taken_off(dbcur, memo);
         if (line.amount)
             line.given_back += left;
         else if (left)
@@ -208,7 +210,7 @@ DMA grower_of_returned(u16 dbcur, MMD* order, MMD* memo, u16 returned)
 }
 
 // Its lines name the nursery that gives the money back, or bring back what one has grown.
-void read_memo(u16 dbcur, SoFar& sale, MMD* memo, const Money& money, const Money& sold)
+void read_memo(u16 dbcur, SoFar& sale, MMD* memo, const Money& money)
 {
     const trade::Invoice own = trade::read_invoice(dbcur, memo->MMD_RCD->RCD_mlDMA);
     const i64 total = -own.total(), by_receipts = -money.paid - money.refunded;
@@ -227,10 +229,7 @@ void read_memo(u16 dbcur, SoFar& sale, MMD* memo, const Money& money, const Mone
         from.came_back += amount;
         from.taken += share(amount, by_receipts, total);
         from.refunded += share(amount, money.refunded, total);
-        if (by_receipts)
-            from.discount_back += share(amount, -money.discount, by_receipts);
-        else if (!money.refunded)  // as he will have it when he takes this
-            from.discount_back += share(amount, sold.discount, sold.paid);
+        from.discount_back += share(amount, -money.discount, by_receipts);
         if (money.percent) from.percent = money.percent;
     }
     if (!is_known && by_receipts) sale.errors.push_back("Credit Memo " + own.number() + " is missing a Nursery ID");
@@ -262,7 +261,7 @@ void read_customers(u16 dbcur, SoFar& sale, const std::vector<DMA>& invoices)
             if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void) continue;
             const Money back = money_for(dbcur, memo);
             sale.received += back.paid - back.discount + back.refunded_by_us;
-            if (sale.order) read_memo(dbcur, sale, memo, back, money);
+            if (sale.order) read_memo(dbcur, sale, memo, back);
         }
     }
     share_discount(sale, discount, all);

@@ -1,7 +1,7 @@
 // What has happened on a sale so far: what its nurseries have sent, billed and given back, and what its customers have paid
 // and taken back.
 #pragma once
-#include "payments.h"
+#include "settled.h"
 
 namespace partners
 {
@@ -27,7 +27,6 @@ struct SoFar {
     std::string number, their_number, invoice;  // invoice: the first one
     std::string week;                           // of a standing order: that, too
     std::string words;                          // as checks tell of it
-    DMA customer = 0;
     std::vector<Grower> growers{};
     i64 received = 0;  // from customers, less what they have back
     std::vector<std::string> errors{};

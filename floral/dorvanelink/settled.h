@@ -1,28 +1,13 @@
-// A customer has paid: the nurseries whose goods he got are paid in turn, less the broker's commission, and so are those
-// who shipped them. Each time it is worked out anew what everybody gets of a sale as its documents are now. Who has had less
-// gets the rest, and nothing else is remembered: whatever was corrected, bounced or made void counts as it stands.
+// Who gets what of a sale. It is worked out anew each time, as its documents are now. Who has had less gets the rest, and
+// nothing else is remembered: whatever was corrected, bounced or made void counts as it stands.
 #pragma once
-#include <set>
-#include <span>
-#include "../../document/desk.h"
-#include "../../document/unit_prices.h"
-#include "../../trade/invoices.h"
 #include "sales.h"
-#include "rec/item_so.h"
-#include "run.h"
 
 namespace partners
 {
 
-constexpr i64 whole = 1'000'000;    // 100 % of a discount
-constexpr i64 whole_rate = 10'000;  // and of a commission
-constexpr i64 few_cents = 11;       // rounding leaves less
-
-inline i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
-inline i64 cost_of(i64 quantity, MMD* order, u16 line)
-{
-    return document::share(quantity, number_in(order, rec::item_so::unit_price, line), 1'000'000);
-}
+constexpr i64 whole = 1'000'000;  // 100 % of a discount
+constexpr i64 few_cents = 11;     // rounding leaves less
 
 struct CheckLine {
     std::string bill, words;                   // bill: or what the nursery has given back of one
@@ -30,7 +15,6 @@ struct CheckLine {
     std::string sale;                          // for which others get something, or of which something came back
     i64 given_back = 0;                        // by the nursery, on memos that come along with its bill
     std::string invoice;                       // the first one of the sale
-    i64 rate = 0;                              // of its customer's commission
     bool is_own_credit() const { return !bill.empty() && !sale.empty(); }  // of the nursery, on which we earn nothing
 };
 struct Due {
