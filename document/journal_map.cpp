@@ -15,9 +15,9 @@ u16 JournalMap::add(i64 amount, const GL& account, DMA owner)
     return u16(lines_.size());
 }
 
-void JournalMap::add(MMD* document, int field, u16 document_line, i64 amount, const GL& account)
+void JournalMap::add(MMD* document, int field, u16 document_line, i64 amount, const GL& account, DMA owner)
 {
-    fdput(document, field, document_line, std::to_string(add(amount, account)).c_str());
+    fdput(document, field, document_line, std::to_string(add(amount, account, owner)).c_str());
 }
 
 i64 JournalMap::sum() const

@@ -163,7 +163,7 @@ public:
     // Number of the line in the entry. The owner is the name whose invoice it settles, when the document has another.
     u16 add(i64 amount, const GL& account, DMA owner = 0);
     // The same, and the document's line keeps that number.
-    void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
+    void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account, DMA owner = 0);
     i64 sum() const;
     const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
     FundShares funds_owing(u16 total) const;  // how they share in what that line says

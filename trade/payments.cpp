@@ -216,38 +216,38 @@ static DMA other_owner(PayingDocument& m, const FundedLine& posted, const Invoic
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
+static FundedLine line_to_post(const Payments& p, const Placing& placed, const Invoice& invoice, u16 line)
+{
+    const i64 discount = -p.sign() * cents_at(p.discounts, line);
+    FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
+                      discount ? placed(p.discount_account(line)) : GL{}, discount, rlget(nullptr, p.documents, line)};
+    for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
+    if (!invoice) return posted;
+    const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
+    posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
+    return posted;
+}
+
 bool post_payments(PayingDocument& m, const Payments& p)
 {
     MMD* const document = m.block.record;
+    const Placing placed(m, account_at(p.cash, 0));
+    const GL cash = placed(account_at(p.cash, 0));
     JournalMap map;
     std::vector<FundedLine> lines;
     m.owners.clear();
-    const Placing placed(m, account_at(p.cash, 0));
-    uchar number[12];
-    const auto keep = [&](int field, u16 line, u16 entry_line) {
-        fdput(document, field, line, sstob(i16(entry_line), number, 11));
-    };
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         const DMA paid = rlget(nullptr, p.documents, line);
-        const i64 discount = -p.sign() * cents_at(p.discounts, line);
         const Invoice invoice = paid ? read_invoice(m, paid) : Invoice();
-        FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
-                          discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
-        if (invoice) {
-            const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
-            posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
-        }
-        for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
+        const FundedLine& posted = lines.emplace_back(line_to_post(p, placed, invoice, line));
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
         const bool waits = !paid && posted.account.gl;  // for its amount, as on a check of every month
-        if (posted.amount || waits) keep(rec::cd::line, line, map.add(posted.amount, posted.account, owner));
-        if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
+        if (posted.amount || waits) map.add(document, rec::cd::line, line, posted.amount, posted.account, owner);
+        if (posted.discount) map.add(document, rec::cd::disc_line, line, posted.discount, posted.discount_account);
         if (paid) rlput(document, rec::cd::document, line, paid);
-        lines.push_back(posted);
     }
-    const GL cash = placed(account_at(p.cash, 0));
-    keep(rec::cd::cash_line, 0, map.add(-map.sum(), cash));
+    map.add(document, rec::cd::cash_line, 1, -map.sum(), cash);
     add_fund_lines(m, map, lines, cash);
     if (!map.file(m, dttos(text_of(m.pmt.p_DT)))) return false;
     for (u16 line = 1; line <= lines.size(); ++line)
