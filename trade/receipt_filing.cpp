@@ -62,8 +62,7 @@ bool Receipt::refuses()
         refuses_closed_layaway(*this) || refuses_to_pay_again(*this, payments(), "file", shown_number, false) ||
         !user_hands_over(*this, payments()))
         return true;
-    const bool owes_less =
-                   pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal,
+    const bool owes_less = pays_balance() && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal,
                brings_nothing = cents_at(p_.p_RA, 0) <= 0 && !only_clears();
     if ((owes_less && !user_agrees("?The customer owes less by now - file anyway")) ||
         (is_overspent() && !user_agrees("?More is applied than was received - file anyway")) ||

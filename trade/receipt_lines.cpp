@@ -176,7 +176,7 @@ u16 Receipt::place(const Invoice& invoice, u16 line, bool)
 {
     if (!place_alone(invoice, line)) return 0;
     const u16 last = place_memos(invoice, line);
-    if (line == 1 || !drop_balance(*this, own_.custbal)) return last;  // what he owes includes this invoice
+    if (line == 1 || !drop_balance()) return last;  // what he owes includes this invoice
     move_cursor(-1);
     return u16(last - 1);
 }

@@ -58,25 +58,21 @@ Record customer_of(const Posted& m, MMD* name)
 
 }  // namespace
 
-bool pays_balance(const Posted& m, i64 owed)
+bool Receipt::pays_balance() const
 {
-    const cashin_static& b = *Receipt::started();
-    const Prompts& p = b.pmt;
-    return owed && !m.block.record && !b.fixed_cr_amount && !rlget(nullptr, p.p_SI, 1) &&
-           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed;
+    return own_.custbal && !block.record && !own_.fixed_cr_amount && !rlget(nullptr, p_.p_SI, 1) &&
+           is_blank(text_of(p_.p_DS, 1)) && worth_of(p_.p_AM, 1) == own_.custbal;
 }
 
-bool drop_balance(Receipt& m, i64 owed)
+bool Receipt::drop_balance()
 {
-    if (!pays_balance(m, owed)) return false;
-    cashin_static& b = *Receipt::started();
-    const Prompts& p = b.pmt;
-    if (was_typed(p.p_AM, 1)) {  // that has come, whatever it is for
-        put_cents(p.p_RA, 0, cents_at(p.p_AM, 1));
-        b.fixed_cr_amount = 1;
+    if (!pays_balance()) return false;
+    if (was_typed(p_.p_AM, 1)) {  // that has come, whatever it is for
+        put_cents(p_.p_RA, 0, cents_at(p_.p_AM, 1));
+        own_.fixed_cr_amount = 1;
     }
-    remove_line(p.lines(), 1);
-    m.balance();
+    remove_line(p_.lines(), 1);
+    balance();
     return true;
 }
 
@@ -123,7 +119,7 @@ void Receipt::enter_name()
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
     const bool is_another = !name || name->MMD_RCD->RCD_mlDMA != paid_before;
-    if (is_another && !was_typed(p_.p_AM, 1)) drop_balance(*this, own_.custbal);  // this one has not paid that
+    if (is_another && !was_typed(p_.p_AM, 1)) drop_balance();  // this one has not paid that
     own_.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;

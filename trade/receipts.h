@@ -147,6 +147,8 @@ public:
     Invoice sharing(u16 line) const;
     bool is_money_said(u16 line) const;
     void pay_named(const Invoice& invoice, u16 line);
+    bool pays_balance() const;    // the first line, as Enter on its empty invoice fills it
+    bool drop_balance();          // takes that line out; false: it is none
     void take_percent(u16 line);  // as it was typed
     void take_account(u16 line);
 
@@ -172,8 +174,6 @@ void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
 GL account_without_invoice(const Posted& m, bool comes_back);  // of a line; the money was taken back, or comes in
 i64 owed_by(const Posted& m, DMA name);
-bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter on its empty invoice fills it
-bool drop_balance(Receipt& m, i64 owed);           // takes that line out; false: it is none
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
 constexpr char unapplied[] = "Unapplied";
