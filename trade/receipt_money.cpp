@@ -32,6 +32,7 @@ bool Receipt::is_unapplied(u16 line) const
     return !rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0;
 }
 
+// What somebody has typed as taken off pays beside what came.
 bool Receipt::is_rest(u16 line) const
 {
     const bool is_taken_off = cents_at(p_.p_NA, line) < 0 && was_typed(p_.p_AM, line);

@@ -129,24 +129,22 @@ public:
     virtual u16 line_for_rest();                           // that has what the others leave of the received amount
     virtual void begin_rest(u16 line);                     // on a new line
 
-    // Who gets what of the money
-    bool keeps_money(
-        u16 line) const;  // without an invoice it is still the customer's, whatever the clerk has called it
-    bool is_unapplied(u16 line) const;  // it is called so, also while nobody is named, and the money is income
-    // What the other lines leave stands on either of them. What somebody has typed as taken off pays beside what came.
-    bool is_rest(u16 line) const;
-    bool keeps_rest() const;
-    bool is_overspent() const;             // it was lowered after the invoices were chosen
-    i64 money_left(u16 except = 0) const;  // received, and taken by no line but this one
+    // Who gets what of the money (receipt_money.cpp)
+    i64 money_left(u16 except = 0) const;  // of what was received, by all lines but this one
     std::optional<i64> money_for(u16 line) const;
+    bool is_rest(u16 line) const;  // what the others leave stands there
+    bool keeps_rest() const;
+    bool is_unapplied(u16 line) const;  // it is called so, also where nobody is named, and the money is income
+    bool keeps_money(u16 line) const;   // it is still the customer's, whatever the clerk has called it
+    bool is_overspent() const;          // less was received than the lines take
+    bool is_money_said(u16 line) const;
+    Invoice sharing(u16 line) const;
+    void pay_named(const Invoice& invoice, u16 line);
+    void share_left();
+    void carry_rest();
+    void receive_all();      // what the lines come to
     u16 line_typed() const;  // whose money the clerk is at; 0 = none
     void move_cursor(int lines);
-    void receive_all();  // what the lines come to
-    void carry_rest();
-    void share_left();
-    Invoice sharing(u16 line) const;
-    bool is_money_said(u16 line) const;
-    void pay_named(const Invoice& invoice, u16 line);
     bool pays_balance() const;    // the first line, as Enter on its empty invoice fills it
     bool drop_balance();          // takes that line out; false: it is none
     void take_percent(u16 line);  // as it was typed
