@@ -188,58 +188,80 @@ static void post_cost_alone(JournalMap& map, const Goods& goods, i64 amount, con
     map.add(-amount, account);
 }
 
-bool Memo::write_own()
+// Each as its invoice had moved it.
+std::vector<Goods> Memo::goods_to_move(const std::vector<Goods>& invoiced) const
 {
-    MMD* const memo = block.record;
-    const u16 last = used_lines();
+    const Invoice corrected = credited();
     std::vector<Goods> moved;
-    const std::vector<Goods> invoiced = goods_invoiced();
-    const DMA invoice = credited() ? credited().address() : 0;
-    for (u16 line = 1; line <= last; ++line) {
-        moved.push_back(goods_at(line));
-        Goods& own = moved.back();
-        own.corrects = invoice;
-        const auto same = std::find_if(invoiced.begin(), invoiced.end(),
-                                       [&own](const Goods& g) { return g.moves() && g.item == own.item; });
+    for (u16 line = 1, last = used_lines(); line <= last; ++line) {
+        Goods& own = moved.emplace_back(goods_at(line));
+        own.corrects = corrected ? corrected.address() : 0;
+        const auto same =
+            std::ranges::find_if(invoiced, [&own](const Goods& g) { return g.moves() && g.item == own.item; });
         if (same != invoiced.end()) move_as(own, *same);
         own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         // What was bought for use came into no stock. Posted as stock it leaves there all the same.
         if (ledger.purchases && !own.is_used && moved_no_goods(own.as)) own.as.clear();
+    }
+    return moved;
+}
+
+void Memo::store_quantities(const std::vector<Goods>& moved)
+{
+    for (u16 line = 1; line <= moved.size(); ++line) {
         const uchar* const quantity = text_of(pmt.p_QO, line);
         // An empty one is one piece: where pieces count as negative it must be written down.
-        if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;
-        fdput(memo, ledger.quantity, line, quantity_text(stored() * quantity_in(quantity)).c_str());
+        if (is_blank(quantity) && (stored() > 0 || !moved[line - 1u].moves())) continue;
+        fdput(block.record, ledger.quantity, line, quantity_text(stored() * quantity_in(quantity)).c_str());
     }
-    fdput(memo, ledger.ordered, 0, fdget(memo, ledger.quantity, 0));
-    if (!exchange_goods(goods, moved)) return false;
-    store_goods(memo, ledger.goods, moved);
+    fdput(block.record, ledger.ordered, 0, fdget(block.record, ledger.quantity, 0));
+}
 
-    JournalMap map;
-    placed_ = Placing(*this, account_at(pmt.p_TN, 0));
-    for (u16 line = 1; line <= last; ++line) {
+void Memo::post_lines(JournalMap& map, const std::vector<Goods>& moved, const std::vector<Goods>& invoiced)
+{
+    for (u16 line = 1; line <= moved.size(); ++line) {
         const i64 amount = -stored() * cents_at(pmt.p_XP, line);
-        if (const GL account = account_at(pmt.p_AC, line); must_be_posted(memo, line, amount, account))
-            map.add(memo, ledger.line, line, amount, placed_(account));
+        const GL account = account_at(pmt.p_AC, line);
+        if (must_be_posted(block.record, line, amount, account))
+            map.add(block.record, ledger.line, line, amount, placed_(account));
         const Goods& own = moved[line - 1u];
         const auto never_came = [&own](const Goods& billed) { return billed.item == own.item && !billed.quantity; };
         if (ledger.purchases && std::ranges::none_of(invoiced, never_came))
-            post_cost_alone(map, own, amount, placed_(account_at(pmt.p_AC, line)));
+            post_cost_alone(map, own, amount, placed_(account));
         post_goods(map, line, own);
     }
-    post_totals(map);
-    add_fund_lines(dbcur, map, block.company_defaults, memo);
+}
 
+bool Memo::store_paid()
+{
     const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
     const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
     const bool is_paid = total && paid == total;
-    fixput<i64>(memo, rec::item_si::paid, paid);
-    if (!ledger.purchases && has_new_owner) forget_paid_loads(dbcur, memo);
+    fixput<i64>(block.record, rec::item_si::paid, paid);
+    if (!ledger.purchases && has_new_owner) forget_paid_loads(dbcur, block.record);
     const int follows = rec::doc::f_paid | (ledger.purchases ? 0 : rec::item_si::f_layaway);  // whatever was typed
-    kind.status.put(memo, u16((status() & ~follows) | (is_paid ? rec::doc::f_paid : 0)));
+    kind.status.put(block.record, u16((status() & ~follows) | (is_paid ? rec::doc::f_paid : 0)));
+    return is_paid;
+}
+
+bool Memo::write_own()
+{
+    const std::vector<Goods> invoiced = goods_invoiced();
+    std::vector<Goods> moved = goods_to_move(invoiced);
+    store_quantities(moved);
+    if (!exchange_goods(goods, moved)) return false;
+    store_goods(block.record, ledger.goods, moved);
+
+    JournalMap map;
+    placed_ = Placing(*this, account_at(pmt.p_TN, 0));
+    post_lines(map, moved, invoiced);
+    post_totals(map);
+    add_fund_lines(dbcur, map, block.company_defaults, block.record);
+
+    const u16 flags = u16(TJ_ORDINARY | (store_paid() ? TJ_PAID : 0));
     const Invoice corrected = credited();
     store_terms(corrected);
-    if (corrected.record) rlput(memo, ledger.memos, 1, corrected.address());
-    const u16 flags = u16(TJ_ORDINARY | (is_paid ? TJ_PAID : 0));
+    if (corrected.record) rlput(block.record, ledger.memos, 1, corrected.address());
     return map.file(*this, dttos(text_of(pmt.p_DT)), flags) &&
            (!corrected.record || list_in(dbcur, corrected.address(), ledger.memos, block.address, true));
 }

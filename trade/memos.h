@@ -132,6 +132,10 @@ private:
     bool may_correct(const Invoice& invoice);
     bool has_lines() const;
     void copy_invoice(const Invoice& invoice);
+    std::vector<Goods> goods_to_move(const std::vector<Goods>& invoiced) const;
+    void store_quantities(const std::vector<Goods>& moved);
+    void post_lines(JournalMap& map, const std::vector<Goods>& moved, const std::vector<Goods>& invoiced);
+    bool store_paid();  // whether it is settled
     void store_terms(const Invoice& corrected);
 
     Placing placed_;
