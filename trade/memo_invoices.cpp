@@ -68,6 +68,14 @@ bool Memo::may_correct(const Invoice& invoice)
     return why.empty();
 }
 
+DMA Memo::choose_invoice(const std::string& begins)
+{
+    if (rlget(nullptr, pmt.p_NM, 0)) return pick_invoice(begins);
+    const std::string party = ledger.party;
+    message(MSGF_TIMED, ("You must enter a " + party + " ID in the\r" + party + " field before using *.").c_str());
+    return 0;
+}
+
 void Memo::enter_invoice()
 {
     const bool wants_list = pws->G_action == EXIT_CHAR && pws->G_lastkey == KEY_STAR;
@@ -75,23 +83,13 @@ void Memo::enter_invoice()
     if (is_looked_for(*this) || (wants_list ? !begin_change(*this) : change_refused(*this))) return;
     uchar typed[32];
     rmvwhite(cpn(pws->G_kout, typed, 29));
-    std::string number = reinterpret_cast<char*>(typed);
-    const bool in_list = wants_list || number.ends_with('*');
-    number = number.substr(0, number.find('*'));
-    const DMA before = rlget(nullptr, pmt.p_TO, 0);
+    const std::string all = reinterpret_cast<char*>(typed), number = all.substr(0, all.find('*'));
+    const bool in_list = wants_list || all.ends_with('*');
     if (number.empty() && !in_list) return set_link(pmt.p_TO, 0, "", 0);
-    DMA found = 0;
-    if (!in_list)
-        found = find_invoice(number);
-    else if (rlget(nullptr, pmt.p_NM, 0))
-        found = pick_invoice(number);
-    else
-        message(MSGF_TIMED, (std::string("You must enter a ") + ledger.party + " ID in the\r" + ledger.party +
-                             " field before using *.")
-                                .c_str());
-    const bool was_listed = in_list && !found;  // the list was left without a choice, or there is none
-    Invoice invoice = read_invoice(dbcur, was_listed ? before : found);
-    if (was_listed ? !invoice : !may_correct(invoice)) {
+    const DMA before = rlget(nullptr, pmt.p_TO, 0), found = in_list ? choose_invoice(number) : find_invoice(number);
+    const bool stays = in_list && !found;  // the list was left without a choice, or there is none
+    const Invoice invoice = read_invoice(dbcur, stays ? before : found);
+    if (stays ? !invoice : !may_correct(invoice)) {
         set_link(pmt.p_TO, 0, "", 0);
         pws->G_control |= GC_STAY;
         return hold_refused_entry(pws);

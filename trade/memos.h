@@ -128,6 +128,7 @@ private:
     void show_kind();
     void show_invoices();
     DMA pick_invoice(const std::string& begins);
+    DMA choose_invoice(const std::string& begins);  // once it is known whose
     DMA find_invoice(const std::string& number);
     bool may_correct(const Invoice& invoice);
     bool has_lines() const;

@@ -326,10 +326,18 @@ bool PayingDocument::refuses_to_come_back() const
     return false;
 }
 
+static void unlist_payment(const Invoice& invoice, DMA payment)
+{
+    const u16 payments = invoice.payments();
+    for (u16 k = rllin(invoice.record, payments); k; --k)
+        if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == payment)
+            rldel(invoice.record, payments, k);
+}
+
 bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
 {
     const Filed filed{m.block.record, m.block.entry};
-    std::set<DMA> paid_by_all;
+    std::set<DMA> paid_by_all;  // known before the first of its lines is taken back
     if (fate == Fate::refiled && m.pays_as_filed()) m.as_filed = copy_of(filed.document);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
@@ -340,17 +348,15 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
         if (held == Held::refused) return false;
         if (held == Held::no_invoice || (invoice.at->line_paid && m.as_filed)) continue;
         if (!invoice.purchase && all_lines_paid(invoice.record, filed.document)) paid_by_all.insert(document);
-        const u16 payments = invoice.payments();
-        for (u16 k = rllin(invoice.record, payments); k; --k)
-            if (const DMA payer = rlget(invoice.record, payments, k); !payer || payer == m.block.address)
-                rldel(invoice.record, payments, k);
-        const bool settled =
+        unlist_payment(invoice, m.block.address);
+        const bool has_paid =
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
-        const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
-        if (settled && invoice.at->line_paid)
+        i64 paid = 0;
+        if (has_paid) paid = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
+        if (has_paid && invoice.at->line_paid)
             pay_loads(invoice, -s8btd(fdget(filed.document, rec::cd::applied, line)), loads_paid(filed.document, line));
-        if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
+        if (!write_paid(m, p, invoice, -paid)) return false;
     }
     return true;
 }
