@@ -51,8 +51,8 @@ std::string told_of(const Card& card)
 }
 
 // The highest beginning that he reaches, of his level or of none; a price for a pound comes before that of a bag, or of
-// another weight that is no cheaper, and his own before one for everybody that is no cheaper. Whom none fits pays what
-// others ask: the master, then the variety.
+// another weight, unless that begins later and is cheaper, and his own before one for everybody that is no cheaper. Whom
+// none fits pays what others ask: the master, then the variety.
 std::optional<double> asked(const Card& card, const std::string& level, double quantity)
 {
     std::vector<Price> reached;
@@ -63,8 +63,9 @@ std::optional<double> asked(const Card& card, const std::string& level, double q
         const auto pound =
             std::ranges::max_element(reached, {}, [&](const Price& one) { return is_his(one) ? one.from : -1.0; });
         if (pound == reached.end() || !is_his(*pound)) continue;
-        std::erase_if(reached, [&, cents = pound->cents](const Price& one) {
-            return one.level == whose && !one.is_of_a_pound && (one.is_of_a_bag || one.cents >= cents);
+        std::erase_if(reached, [&, its = *pound](const Price& one) {
+            return one.level == whose && !one.is_of_a_pound &&
+                   (one.is_of_a_bag || one.from <= its.from || one.cents >= its.cents);
         });
     }
     const auto highest = [&](auto rank) { return std::ranges::max_element(reached, {}, rank); };
