@@ -326,7 +326,7 @@ bool Process::lacks_origin()
 
 bool Process::is_shared_out() const
 {
-    bool is_shared = shares_all(operation());
+    bool is_shared = operation().shares_all();
     for (u16 line = 1, last = lines(out); line <= last; ++line) is_shared |= codes_on(out, line).spreads;
     return is_shared;
 }

@@ -8,10 +8,10 @@
 #include "../../trade/seed/later_costs.h"
 #include "../../trade/seed/growers.h"
 #include "../../trade/seed/growers_paid.h"
+#include "../../trade/seed/operation.h"
 #include "../../trade/seed/seed_lines.h"
 #include "../../trade/seed/redrawing.h"
 #include "../../trade/seed/remeasured.h"
-#include "operation.h"
 #include "rec/process.h"
 #include "seedfind.h"
 
@@ -58,6 +58,7 @@ namespace conditioning
 {
 
 using document::Fate, document::Filed, document::Touched;
+using seed::Operation, seed::has_code, seed::with_code;
 
 enum class Plant : u8 { process, receiver, compose, blend };  // screens
 Plant home_of(MMD* process);
@@ -251,7 +252,6 @@ private:
     bool follows_input(const Operation& done, u16 line, i64 before) const;
 
     // Costs and hours
-    bool shares_all(const Operation& done) const;
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_in() const;
     i64 value_left() const;

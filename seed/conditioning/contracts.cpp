@@ -192,8 +192,7 @@ bool Process::begins_to_count(u16 line) const
     MMD* const process = own_.record;
     const u16 filed = process && !is_void() ? line_on_file(p_.p_IT, line) : u16(0);
     return !filed || stands_still(fixget<u16>(process, pr::status)) ||
-           rlget(process, pr::out_lot, filed) != seed_at(out, line).lot ||
-           Operation::read(text_in(process, pr::out_codes, filed)).stays;
+           rlget(process, pr::out_lot, filed) != seed_at(out, line).lot || Operation::on_made(process, filed).stays;
 }
 
 // No bill has brought it yet.
@@ -215,8 +214,8 @@ void Process::leave_orders_of_bills()
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const DMA order = contract_at(line);
         const u16 filed = own_.record && !is_void() ? line_on_file(p_.p_IT, line) : u16(0);
-        const bool was_counted = filed && Operation::read(text_in(own_.record, pr::out_codes, filed)).stays &&
-                                 seed::contract_of(own_.record, filed) == order;
+        const bool was_counted =
+            filed && Operation::on_made(own_.record, filed).stays && seed::contract_of(own_.record, filed) == order;
         if (!order || was_counted || is_growers(order) || !codes_on(out, line).stays) continue;
         const bool is_billed = !seed::bills_with(dbcur, order, {{seed_at(out, line).lot, 0}}).empty();
         set_line(at(out.codes), line, is_billed ? seed::counted_with_bill : seed::came_with_bill);
@@ -692,7 +691,7 @@ std::string Process::choose_open_receipt()
     const auto add = [&](DMA address) {
         const Record receipt(rcredf(dbcur, address, file()));
         if (!receipt || fixget<u16>(receipt, pr::status) & (pr::f_void | pr::f_closed) || was_settled(address)) return;
-        const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
+        const Operation done = Operation::of(receipt);
         const Record entry = beside(receipt), whose = entry ? name_of(dbcur, entry) : Record();
         if (!done.receives || !done.in_process || !whose || (name && whose->MMD_RCD->RCD_mlDMA != name)) return;
         const Record lot = linked(dbcur, receipt, pr::out_lot), variety = linked(dbcur, receipt, pr::out_variety);

@@ -29,15 +29,11 @@ void Process::show_value(const Side& side, u16 line) const
               price_of_all(UnitPrice(number_at(side.cost, line)), Quantity(number_at(side.quantity, line))));
 }
 
-bool Process::shares_all(const Operation& done) const { return done.spreads || is_on(Plant::compose); }
-
 // What is taken back from a lot costs what that does, and the others have it, too: no weight is left to share by where as
 // much is taken back as comes out.
 bool Process::takes_share(const Operation& done, u16 line) const
 {
-    const Operation its = codes_on(out, line);
-    return (shares_all(done) || its.spreads) && seed_at(out, line).variety && !its.leaves_value() &&
-           number_at(out.quantity, line) >= 0;
+    return done.gives_share(codes_on(out, line)) && seed_at(out, line).variety && number_at(out.quantity, line) >= 0;
 }
 
 // A cost that is typed on a line stands, also on file, and the others share the rest. Emptied, it has its share again.
@@ -71,7 +67,7 @@ i64 Process::value_left() const
 void Process::share_out() const
 {
     const Operation done = operation();
-    const Measure common = shares_all(done) ? measure_at(out, 1) : measure_at(in, 1);
+    const Measure common = done.shares_all() ? measure_at(out, 1) : measure_at(in, 1);
     std::vector<u16> sharing;
     std::vector<i64> weights;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {

@@ -17,7 +17,12 @@ namespace conditioning
 using namespace document;
 namespace pr = rec::process;
 
-Operation Process::operation() const { return Operation::read(ctext(text_of(p_.p_PR)).line()); }
+Operation Process::operation() const
+{
+    Operation done = Operation::read(ctext(text_of(p_.p_PR)).line());
+    done.composes |= is_on(Plant::compose);
+    return done;
+}
 
 Operation Process::on_line(const Operation& done, const Side& side, u16 line) const
 {
@@ -262,7 +267,7 @@ bool Process::objects(Fate fate)
 bool Process::keep_history(MMD* process, bool stands) const
 {
     if (!process || stands_still(fixget<u16>(process, pr::status))) return true;
-    if (stands && !Operation::read(ctext(fdget(process, pr::codes, 1)).line()).makes_history()) return true;
+    if (stands && !Operation::of(process).makes_history()) return true;
     const std::string words = text_in(process, pr::t_do) + "/" + text_in(process, pr::number);
     for (u16 line = 1; line <= rllin(process, pr::out_lot); ++line)
         if (const DMA lot = rlget(process, pr::out_lot, line);

@@ -50,7 +50,7 @@ void Process::offer_types() const
 void Process::leave_share(const std::string& before, u16 line) const
 {
     const Operation was = Operation::read(before), is = codes_on(out, line);
-    if (!(shares_all(operation()) || was.spreads) || was.leaves_value() || !is.leaves_value()) return;
+    if (!operation().gives_share(was) || !is.leaves_value()) return;
     put_number(out.cost, line, 0);
     put_value(out, line, 0);
 }
@@ -60,7 +60,7 @@ void Process::enter_codes()
     if (is_looked_for(*this) || change_refused(*this)) return;
     if (pws->G_prompt == p_.p_CT) leave_share(std::string(ctext(pws->G_old_kout).line()), pws->G_fldlin);
     const auto tell_unknown = [](const std::string& typed, const char* what) {
-        if (const std::string unknown = unknown_code(typed); !unknown.empty())
+        if (const std::string unknown = seed::unknown_code(typed); !unknown.empty())
             message(MSGF_TIMED, ("\"" + unknown + "\" is no " + what + ". F1 tells which there are.").c_str());
     };
     if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) {

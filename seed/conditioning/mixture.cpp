@@ -204,7 +204,7 @@ std::map<DMA, i64> Process::parts_of(MMD* mixture, MMD* process) const
             const Record other(seen.insert(address).second ? rcredf(dbcur, address, file()) : nullptr);
             const u16 status = other ? fixget<u16>(other, pr::status) : u16(pr::f_void);
             if (status & pr::f_void || stands_still(status) || rlget(other, pr::out_lot, 1) != lot) continue;
-            if (Operation::read(ctext(fdget(other, pr::codes, 1)).line()).composes) add_parts(other, parts);
+            if (Operation::of(other).composes) add_parts(other, parts);
         }
     return parts;
 }

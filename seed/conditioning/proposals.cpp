@@ -108,7 +108,7 @@ std::vector<Record> Process::contracts_behind(const Seed& seed) const
         for (Walk receipts(dbcur, gbl->procix7[dbcur], name, seed.lot); const DMA address : receipts) {
             const Record receipt(rcredf(dbcur, address, file()));
             if (!receipt || fixget<u16>(receipt, pr::status) & pr::f_void) continue;
-            const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
+            const Operation done = Operation::of(receipt);
             if (!done.receives || !done.in_process) continue;
             for (u16 load = 1; load <= rllin(receipt, pr::out_lot); ++load) {
                 if (rlget(receipt, pr::out_lot, load) != seed.lot) continue;
@@ -397,7 +397,8 @@ void Process::propose_rest(const Side& side, u16 line, const Seed& before, const
     } else if (!is_on(Plant::compose)) {
         propose_output(before, now, package, line);
     }
-    if (is_blank(text_of(at(side.codes), line))) set_line(at(side.codes), line, line_code(text_in(nullptr, p_.p_PR)));
+    if (is_blank(text_of(at(side.codes), line)))
+        set_line(at(side.codes), line, seed::line_code(text_in(nullptr, p_.p_PR)));
     if (!on_screen(p_.p_IP) || action(p_.p_IP) & PA_VANISHED) return;
     for (u16 i = 1; rlget(nullptr, p_.p_GC, 1) && i <= rllin(nullptr, p_.p_NM); ++i) {
         if (now.variety == before.variety && s8btd(text_of(p_.p_IP, i))) continue;

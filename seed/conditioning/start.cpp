@@ -247,7 +247,7 @@ void ini()
 
 Plant home_of(MMD* process)
 {
-    const Operation operation = Operation::read(ctext(fdget(process, pr::codes, 1)).line());
+    const Operation operation = Operation::of(process);
     if (operation.blends) return Plant::blend;
     if (fixget<u16>(process, pr::status) & pr::f_receiver) return Plant::receiver;
     return operation.composes ? Plant::compose : Plant::process;
@@ -255,7 +255,7 @@ Plant home_of(MMD* process)
 
 bool Process::is_hidden(MMD* process) const
 {
-    const Operation operation = Operation::read(ctext(fdget(process, pr::codes, 1)).line());
+    const Operation operation = Operation::of(process);
     if (operation.is_hidden && !own_.sees_hidden) return true;
     const Plant home = home_of(process);
     if (home == Plant::blend) return true;
@@ -302,7 +302,7 @@ void Process::enter_number()
         return stays_as_it_was();
     }
     if (found == own_.address || is_mine(*this, found)) return document::enter_number(*this);
-    const Operation its = Operation::read(ctext(fdget(filed, pr::codes, 1)).line());
+    const Operation its = Operation::of(filed);
     if (its.is_hidden && !own_.sees_hidden) {
         message(MSGF_TIMED, "You are not authorized to view this process record");
         return stays_as_it_was();

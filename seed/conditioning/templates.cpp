@@ -13,8 +13,7 @@ namespace pr = rec::process;
 
 static bool is_template(MMD* process)
 {
-    return process && !(fixget<u16>(process, pr::status) & pr::f_no_template) &&
-           !Operation::read(ctext(fdget(process, pr::codes, 1)).line()).blends;
+    return process && !(fixget<u16>(process, pr::status) & pr::f_no_template) && !Operation::of(process).blends;
 }
 
 // Every name that begins so; others than templates proper only when all are asked for.

@@ -1,5 +1,6 @@
 // Shares of growers and landlords.
 #include "growers.h"
+#include "operation.h"
 #include "../goods.h"
 #include "plain_text.h"
 #include "seasons.h"
@@ -160,7 +161,7 @@ std::string percent_on_file(const std::string& typed)
 DMA contract_of(MMD* process, u16 line)
 {
     namespace pr = rec::process;
-    if (CheckFlagString(fdget(process, pr::out_codes, line), "U")) return 0;
+    if (Operation::on_made(process, line).leaves_contracts) return 0;
     const DMA own = rlget(process, pr::contract, line);
     return own || !(fixget<u16>(process, pr::status) & pr::f_receiver) ? own : rlget(process, pr::contract, 1);
 }

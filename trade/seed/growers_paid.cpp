@@ -5,6 +5,7 @@
 #include "bought_seed.h"
 #include "growers.h"
 #include "moving_average.h"
+#include "operation.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
@@ -24,8 +25,8 @@ namespace ps = rec::process;
 
 bool brings_crop(MMD* process)
 {
-    const uchar* const codes = fdget(process, ps::codes, 1);
-    return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
+    const Operation done = Operation::of(process);
+    return done.receives && !done.leaves_contracts;
 }
 
 constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
@@ -140,17 +141,12 @@ bool has_bill(u16 dbcur, DMA lot, DMA receiver)
     });
 }
 
-static bool has_come_with_bill(MMD* process, u16 line)
-{
-    return CheckFlagString(fdget(process, ps::out_codes, line), "S");
-}
-
 bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity)
 {
     return std::ranges::any_of(receivers_of(dbcur, order), [&](DMA address) {
         const Record receiver(rcred(dbcur, address));
         return std::ranges::any_of(loads_on(receiver, order), [&](const SeedMove& load) {
-            return stock_of(dbcur, load.seed) == stock && has_come_with_bill(receiver, load.of.line) &&
+            return stock_of(dbcur, load.seed) == stock && Operation::on_made(receiver, load.of.line).stays &&
                    std::abs(stocked(load) - quantity) <= quantity / 100;
         });
     });
@@ -163,7 +159,7 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
         const Record process(rcredf(dbcur, address, ps::file));
         if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) continue;
         for (u16 line = 1; line <= rllin(process, ps::out_lot); ++line)
-            if (rlget(process, ps::out_lot, line) == lot && has_come_with_bill(process, line))
+            if (rlget(process, ps::out_lot, line) == lot && Operation::on_made(process, line).stays)
                 numbers.insert(text_in(process, ps::number));
     }
     return numbers;
@@ -203,7 +199,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         for (const SeedMove& line : seed_on(process, seed_made))
             if (stock_of(dbcur, line.seed) != stock)
                 continue;
-            else if (has_come_with_bill(process, line.of.line))
+            else if (Operation::on_made(process, line.of.line).stays)
                 came += stocked(line);
             else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
                 for (Billed& one : billed) one.is_known = true;

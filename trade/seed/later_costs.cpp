@@ -3,6 +3,7 @@
 #include <bit>
 #include "../../document/making.h"
 #include "on_file.h"
+#include "operation.h"
 #include "seed_lines.h"
 #include "varieties.h"
 #include "rec/doc.h"
@@ -168,13 +169,6 @@ void LaterCosts::replay(const Turn& turn, const Both<Heap>& heaps)
         if (takers_[by].process && costs != Both<Worth>{}) pass_on(Turn(takers_[by]), costs);
 }
 
-// Screenings and what else takes no cost keep what was typed for them.
-static bool takes_cost(MMD* process, const SeedMove& made)
-{
-    return made.seed.variety && made.done.quantity > 0 &&
-           !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
-}
-
 static i64 pounds_of(const SeedMove& line) { return counted_at_least(line.seed, line.done.quantity, {}, {'L', ""}); }
 
 // Products share by what each is worth; where nothing is, by weight.
@@ -186,11 +180,14 @@ LaterCosts::Products LaterCosts::products_of(MMD* process)
     i64 above_inputs = 0;
     for (const SeedMove& line : made) above_inputs += sum(line.done.worth);
     for (const SeedMove& line : used) above_inputs += sum(line.done.worth);  // which is negative
-    std::erase_if(made, [&](const SeedMove& line) { return !takes_cost(process, line); });
-    const ctext codes = fdget(process, rec::process::codes, 1);
-    const bool shares = CheckFlagString(codes, "K,CMP,0,B") || std::ranges::any_of(made, [&](const SeedMove& line) {
-                            return CheckFlagString(fdget(process, rec::process::out_codes, line.of.line), "K") != 0;
-                        });
+    const Operation done = Operation::of(process);
+    const auto its = [&](const SeedMove& line) { return Operation::on_made(process, line.of.line); };
+    std::erase_if(made, [&](const SeedMove& line) {
+        return !line.seed.variety || line.done.quantity <= 0 || its(line).leaves_value();
+    });
+    const auto takes_share = [&](const SeedMove& line) { return done.gives_share(its(line)); };
+    const bool shares = std::ranges::any_of(made, takes_share);
+    if (shares) std::erase_if(made, std::not_fn(takes_share));
     // Where each line has a cost of its own, one that came out at nothing has its part all the same.
     const auto costs = [](const SeedMove& line) { return sum(line.done.worth) > 0; };
     const bool by_worth = shares ? std::ranges::any_of(made, costs) : std::ranges::all_of(made, costs);
@@ -204,7 +201,7 @@ LaterCosts::Products LaterCosts::products_of(MMD* process)
     const auto has_beside = [&](const SeedMove& used) {
         return !used.seed.lot || std::ranges::find(products.list, used.of.line, &Product::line) != products.list.end();
     };
-    if (CheckFlagString(codes, "E")) {
+    if (done.adjusts) {
         products.made_of = Products::itself;
     } else if (std::ranges::all_of(used, has_beside)) {
         products.made_of = Products::input_beside;

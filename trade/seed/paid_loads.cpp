@@ -5,6 +5,7 @@
 #include <sstream>
 #include "bought_seed.h"
 #include "moving_average.h"
+#include "operation.h"
 #include "varieties.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
@@ -113,7 +114,7 @@ Came came_to(u16 dbcur, const Seed& seed, const Worth& such)
             if (!document || stock_of(dbcur, move.seed) != stock_of(dbcur, seed)) return;
             const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file;
             if (is_process && fixget<u16>(document, rec::process::status) & rec::process::f_void) return;
-            if (is_process && such != Worth{} && CheckFlagString(fdget(document, rec::process::codes, 1), "E"))
+            if (is_process && such != Worth{} && Operation::of(document).adjusts)
                 return;  // found by a count: nobody has carried that
             if (move.done.quantity > 0)
                 came[is_process ? load_on(document, move.of.line) : When{move.of.document, 0, 1}] += move.done.quantity;

@@ -4,8 +4,10 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include "host.h"
 
-namespace conditioning
+#pragma GCC visibility push(default)
+namespace seed
 {
 
 struct Operation {
@@ -27,9 +29,14 @@ struct Operation {
     std::array<bool, 12> elements{};  // of the cost; the first one takes all of a line
 
     static Operation read(std::string_view codes);
-    Operation on_line(std::string_view codes) const;  // with those of a line
+    static Operation of(MMD* process);
+    static Operation on_made(MMD* process, u16 line);  // the codes of one that came out alone
+    Operation on_line(std::string_view codes) const;   // with those of a line
 
     bool keeps_lines() const;  // each line comes out of the one beside it, not of all
+    bool shares_all() const { return spreads || composes || blends; }  // what went in, over all that comes out
+    // its: the codes of a line alone.
+    bool gives_share(const Operation& its) const { return (shares_all() || its.spreads) && !its.leaves_value(); }
     bool makes_history() const { return receives || blends; }
     bool makes_seed() const;    // something comes out, or all of it is lost; so where nobody says what is done
     bool keeps_weight() const;  // as much comes out as goes in
@@ -44,4 +51,5 @@ std::string with_code(std::string_view codes, std::string_view code);  // once
 std::string unknown_code(std::string_view codes);                      // the first one that does nothing here
 const char* line_code(std::string_view codes);                         // with which a new line of such a process begins
 
-}  // namespace conditioning
+}  // namespace seed
+#pragma GCC visibility pop

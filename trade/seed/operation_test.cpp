@@ -2,7 +2,7 @@
 #include "operation.h"
 #include <gtest/gtest.h>
 
-using conditioning::Operation;
+using seed::Operation;
 
 TEST(Operations, AreDescribedInOneOrder)
 {
@@ -19,8 +19,8 @@ TEST(Operations, TellWhichPartOfTheCostALineIs)
     EXPECT_EQ(Operation::read("1").element(), -1);
     for (const char* const codes : {"T,ALC", "ALC,PKG", "ALC,HND", "ALC,MCA", "F,ALC"})
         EXPECT_EQ(Operation::read(codes).element(), 8) << codes;
-    EXPECT_STREQ(conditioning::line_code("1,ROY,M"), "M");
-    EXPECT_EQ(conditioning::with_code("1,K", "K"), "1,K");
+    EXPECT_STREQ(seed::line_code("1,ROY,M"), "M");
+    EXPECT_EQ(seed::with_code("1,K", "K"), "1,K");
 }
 
 TEST(Operations, ShareOutByLineOrOverAll)

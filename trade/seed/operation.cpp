@@ -1,8 +1,10 @@
 // The codes of the plant.
 #include "operation.h"
 #include <algorithm>
+#include "../../document/document.h"
+#include "rec/process.h"
 
-namespace conditioning
+namespace seed
 {
 
 namespace
@@ -106,6 +108,13 @@ const char* line_code(std::string_view codes)
 
 Operation Operation::read(std::string_view codes) { return Operation().on_line(codes); }
 
+Operation Operation::of(MMD* process) { return read(document::text_in(process, rec::process::codes)); }
+
+Operation Operation::on_made(MMD* process, u16 line)
+{
+    return read(document::text_in(process, rec::process::out_codes, line));
+}
+
 Operation Operation::on_line(std::string_view codes) const
 {
     Operation all = *this;
@@ -150,4 +159,4 @@ std::string Operation::described() const
     return words.substr(0, 99);
 }
 
-}  // namespace conditioning
+}  // namespace seed
