@@ -170,10 +170,11 @@ std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots);  // the
 // Writes what each line did; its columns are the program's rows. One that moves nothing stands there without a quantity.
 void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines);
 u16 day_of_load(MMD* process, u16 line);  // loads come on days of their own
-// What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names. Void ones,
-// where they are asked for: what sales and processes would do again.
-void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,
-                     bool with_void = false);
+// What documents have done since the end of a day: to a variety, with all its lots and under its other names, or to a lot.
+void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move);
+// All that they ever did, also where only money came.
+using OnMove = std::function<void(const SeedMove&, MMD* document)>;
+void each_move(u16 dbcur, const Seed& seed, const OnMove& use);
 
 struct Counting {
     Measure in;

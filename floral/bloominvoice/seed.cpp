@@ -2,6 +2,7 @@
 // which hay came.
 #include "bloominvoice.h"
 #include "accounting.h"
+#include "../../trade/seed/costs_told.h"
 #include "../../trade/seed/later_costs.h"
 #include "../../trade/seed/varieties.h"
 #include "../../document/proposals.h"

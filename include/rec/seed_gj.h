@@ -16,14 +16,14 @@ constexpr int unit = 17, package = 18, unit_cost = 20;
 constexpr int file_mark = 30;  // of the partner's file of which it was made
 constexpr int value = 19;      // by line, cents; value of lines that post as text only
 // Of seed that turned out to cost something else when some of it was gone. By line: what the lot is worth more, as documents
-// say what they moved; and the address of the document with which it came, where a process has passed it on to that lot.
-constexpr int moved = 31, borne_on = 32;
+// say what they moved; and with which load it came there, out of a process.
+constexpr int moved = 31, came_with = 32;
 
 // Relations
 // links; line 1 the document's journal; lines 2-5 cleaning charges; after a void line 2 the reversal
 constexpr int tj = 1;
 constexpr int variety = 2, lot = 3;  // by line; variety, lot
-constexpr int borne_by = 7;          // by line; the process that has passed it on; else the lot itself
+constexpr int process = 7;           // by line; which has passed on what seed costs later
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

@@ -370,7 +370,7 @@ bool Journal::take_back(Fate fate)
 // What sold or used seed costs by now follows from its bill, and so do its lots. So it is with what other goods cost.
 bool Journal::stays_as_filed()
 {
-    const bool is_of_seed = block.record && rllin(block.record, rec::seed_gj::borne_by);
+    const bool is_of_seed = block.record && fdlin(block.record, rec::seed_gj::moved);
     if (is_of_seed) message(MSGF_TIMED, "It says what sold or used seed costs by now. Correct the bill of that seed.");
     const bool is_of_goods = block.record && says_later_cost(block.record);
     if (is_of_goods) message(MSGF_TIMED, "It says what goods cost by now. Correct their bill.");

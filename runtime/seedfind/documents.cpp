@@ -184,10 +184,7 @@ namespace
 class Since
 {
 public:
-    Since(u16 dbcur, u16 day, const std::function<void(const SeedMove&)>& move, bool with_void)
-        : dbcur_(dbcur), day_(day), with_void_(with_void), move_(move)
-    {
-    }
+    Since(u16 dbcur, u16 day, const OnMove& use) : dbcur_(dbcur), day_(day), use_(use) {}
 
     void run(const Seed& seed)
     {
@@ -241,7 +238,7 @@ private:
                                        : std::find(names_.begin(), names_.end(), variety) != names_.end();
             if (!is_asked || !counts(line) || is_gone(rlget(document, slots.lot, line))) continue;
             const SeedMove move = line_on(document, slots, line);
-            if (move.done.quantity || (with_void_ && move.done.worth != Worth{})) move_(move);
+            if (move.done.quantity || move.done.worth != Worth{}) use_(move, document);
         }
     }
 
@@ -257,7 +254,7 @@ private:
         const Record invoice(rcred(dbcur_, address));
         if (!invoice) return;
         const u16 status = fixget<u16>(invoice, rec::seed_si::status);
-        if ((status & rec::doc::f_void && !with_void_) || !has_moved(invoice, seed_sold, status, 0x480)) return;
+        if (status & rec::doc::f_void || !has_moved(invoice, seed_sold, status, 0x480)) return;
         if (day_of_entry(invoice, rec::seed_si::journal) > day_) add(invoice, seed_sold, [](u16) { return true; });
     }
 
@@ -308,9 +305,8 @@ private:
         const u16 status = fixget<u16>(document, rec::process::status);
         constexpr u16 only_commits =
             rec::process::f_commits_only | rec::process::f_no_template | rec::process::f_template;
-        if (status & rec::process::f_void && !with_void_) return;
-        if (!has_moved(document, seed_made, status, only_commits) &&
-            !has_moved(document, seed_used, status, only_commits))
+        if (status & rec::process::f_void || (!has_moved(document, seed_made, status, only_commits) &&
+                                              !has_moved(document, seed_used, status, only_commits)))
             return;
         const u16 day = fixget<u16>(document, rec::process::date);
         if (day > day_) add(document, seed_used, [](u16) { return true; });
@@ -318,8 +314,7 @@ private:
     }
 
     const u16 dbcur_, day_;
-    const bool with_void_;
-    const std::function<void(const SeedMove&)>& move_;
+    const OnMove& use_;
     DMA lot_ = 0;
     std::vector<DMA> names_;
     std::set<DMA> seen_;
@@ -356,8 +351,12 @@ u16 day_of_load(MMD* process, u16 line)
     return own ? own : fixget<u16>(process, rec::process::date);
 }
 
-void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,
-                     bool with_void)
+void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move)
 {
-    Since(dbcur, day, move, with_void).run(seed);
+    const OnMove use = [&move](const SeedMove& one, MMD*) {
+        if (one.done.quantity) move(one);
+    };
+    Since(dbcur, day, use).run(seed);
 }
+
+void each_move(u16 dbcur, const Seed& seed, const OnMove& use) { Since(dbcur, 0, use).run(seed); }

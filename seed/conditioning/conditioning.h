@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include "../../document/posted.h"
+#include "../../trade/seed/costs_told.h"
 #include "../../trade/seed/later_costs.h"
 #include "../../trade/seed/growers.h"
 #include "../../trade/seed/growers_paid.h"

@@ -22,11 +22,11 @@ Process::Moves Process::moves_on(MMD* process) const
     return moves;
 }
 
-// What went in, by the elements of its cost: bags and chemicals are one element each in what comes out.
+// What went in, by the elements of its cost.
 static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
 {
-    const std::optional<size_t> element = seed::element_of(dbcur, used.seed);
-    for (size_t i = 0; i < used.done.worth.size(); ++i) shares[element.value_or(i)] -= double(used.done.worth[i]);
+    const Worth made = seed::as_made(dbcur, used.seed, used.done.worth);
+    for (size_t i = 0; i < made.size(); ++i) shares[i] -= double(made[i]);
 }
 
 static std::string place_left(const SeedMove& used) { return seed::parted(used.done.place).place; }

@@ -61,16 +61,13 @@ Heap Average::all() const
 }
 
 // A discount leaves nothing below nothing.
-std::vector<std::pair<size_t, Worth>> Average::come(const Heap& more)
+std::vector<std::pair<Taker, Worth>> Average::come(const Heap& more)
 {
     keep_price();
     there_ = there_ + more;
-    std::vector<std::pair<size_t, Worth>> told;
-    for (const auto& [by, heap] : there_.quantity ? std::exchange(missing_, {}) : decltype(missing_)())
-        if (there_.quantity)
-            told.emplace_back(by, take(heap, false, by) - heap.worth);
-        else
-            missing_.emplace_back(by, heap);
+    std::vector<std::pair<Taker, Worth>> told;
+    if (there_.quantity)
+        for (const auto& [by, heap] : std::exchange(missing_, {})) told.emplace_back(by, take(heap, by, false));
     if (there_.quantity && sum(there_.worth) < 0 && !is_rounding(there_.worth, there_.quantity)) there_.worth = {};
     return told;
 }
@@ -92,22 +89,21 @@ Worth Average::cost_of(const Heap& taken, i64 quantity) const
 
 // But for rounding, a document has taken it at this cost: then it was just that. The last of it costs all that is left. What
 // isn't there costs what the document said, until it comes.
-Worth Average::take(const Heap& taken, bool stays, size_t by)
+Worth Average::take(const Heap& taken, const Taker& by, bool is_typed)
 {
     keep_price();
     if (taken.quantity > there_.quantity) {
         const Heap there = there_.quantity ? std::exchange(there_, {}) : Heap();
         Heap rest = taken - there;
-        if (!stays) rest.worth = part_of(taken.worth, rest.quantity, taken.quantity);
+        if (!is_typed) rest.worth = part_of(taken.worth, rest.quantity, taken.quantity);
         missing_.emplace_back(by, rest);
-        return there.worth + rest.worth;
+        return there.worth + rest.worth - taken.worth;
     }
-    const Worth usual = cost_of(taken.quantity);
+    const Worth more = cost_of(taken.quantity) - taken.worth;
     const bool is_last = taken.quantity == there_.quantity;
-    const bool is_as_said = stays || (!is_last && is_rounding(usual - taken.worth, taken.quantity));
-    const Worth cost = is_as_said ? taken.worth : usual;
-    there_ = is_last ? Heap() : there_ - Heap{taken.quantity, cost};
-    return cost;
+    const bool is_as_said = is_typed || (!is_last && is_rounding(more, taken.quantity));
+    there_ = is_last ? Heap() : there_ - Heap{taken.quantity, is_as_said ? taken.worth : taken.worth + more};
+    return is_as_said ? Worth{} : more;
 }
 
 }  // namespace seed

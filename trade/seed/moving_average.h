@@ -26,13 +26,19 @@ struct Heap {
 Heap operator+(const Heap& a, const Heap& b);
 Heap operator-(const Heap& a, const Heap& b);
 
+struct Taker {        // whose line takes some
+    DMA process = 0;  // 0: a sale
+    u16 line = 0;
+    auto operator<=>(const Taker&) const = default;
+};
+
 class Average
 {
 public:
-    // Answers who has taken some of it before, and how much more it costs him than he was told.
-    std::vector<std::pair<size_t, Worth>> come(const Heap& more);
-    // What that costs. Its worth is what the document said; stays: it does, whatever others cost.
-    Worth take(const Heap& taken, bool stays = false, size_t by = 0);
+    // Both answer how much more it costs than its document said: whoever takes it, and all who took some before it came.
+    // is_typed: that cost was typed, and stands.
+    Worth take(const Heap& taken, const Taker& by, bool is_typed);
+    std::vector<std::pair<Taker, Worth>> come(const Heap& more);
     Worth cost_of(const Heap& taken, i64 quantity) const;  // had that been so much
     Heap all() const;
     bool has_price() const { return there_.quantity || price_.quantity; }
@@ -40,9 +46,9 @@ public:
 private:
     Worth cost_of(i64 quantity) const;
     void keep_price();
-    Heap there_;                                    // money may be there before its seed is
-    Heap price_;                                    // what there was last
-    std::vector<std::pair<size_t, Heap>> missing_;  // taken before it came, at what that said
+    Heap there_;                                   // money may be there before its seed is
+    Heap price_;                                   // what there was last
+    std::vector<std::pair<Taker, Heap>> missing_;  // taken before it came, at what that said
 };
 
 }  // namespace seed

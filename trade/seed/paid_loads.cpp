@@ -107,23 +107,18 @@ DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_
 Came came_to(u16 dbcur, const Seed& seed, const Worth& such)
 {
     Came came, paid;
-    each_move_since(
-        dbcur, seed, 0,
-        [&](const SeedMove& move) {
-            const Record document(rcred(dbcur, move.of.document));
-            if (!document || stock_of(dbcur, move.seed) != stock_of(dbcur, seed)) return;
-            const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file;
-            if (is_process && fixget<u16>(document, rec::process::status) & rec::process::f_void) return;
-            if (is_process && such != Worth{} && Operation::of(document).adjusts)
-                return;  // found by a count: nobody has carried that
-            if (move.done.quantity > 0)
-                came[is_process ? load_on(document, move.of.line) : When{move.of.document, 0, 1}] += move.done.quantity;
-            i64 cents = 0;
-            for (size_t i = 0; i < such.size(); ++i) cents += such[i] * move.done.worth[i];
-            if (!move.done.quantity && move.of.slots == &seed_bought && cents)
-                for (const auto& [load, its] : ran_by_load(document, move.of.line, cents)) paid[load] += its;
-        },
-        true);
+    each_move(dbcur, seed, [&](const SeedMove& move, MMD* document) {
+        if (stock_of(dbcur, move.seed) != stock_of(dbcur, seed)) return;
+        const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file;
+        if (is_process && such != Worth{} && Operation::of(document).adjusts)
+            return;  // found by a count: nobody has carried that
+        if (move.done.quantity > 0)
+            came[is_process ? load_on(document, move.of.line) : When{move.of.document, 0, 1}] += move.done.quantity;
+        i64 cents = 0;
+        for (size_t i = 0; i < such.size(); ++i) cents += such[i] * move.done.worth[i];
+        if (!move.done.quantity && move.of.slots == &seed_bought && cents)
+            for (const auto& [load, its] : ran_by_load(document, move.of.line, cents)) paid[load] += its;
+    });
     const i64 sign = std::accumulate(such.begin(), such.end(), i64(0));
     if (sign)
         std::erase_if(came, [&](const auto& one) { return sign < 0 ? paid[one.first] >= 0 : paid[one.first] != 0; });

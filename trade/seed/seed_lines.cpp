@@ -269,14 +269,16 @@ UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted)
     return cost_in(seed, price_of_one(sum(::worth_of(dbcur, lot)), Quantity(paid)), {}, wanted).value_or(cost);
 }
 
-std::optional<size_t> element_of(u16 dbcur, const Seed& used)
+Worth as_made(u16 dbcur, const Seed& used, const Worth& worth)
 {
     const Record variety = stocked_variety(dbcur, used.variety);
     const auto is = [&](const char* code) {
         return variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), code);
     };
-    if (used.lot && !is("NSD")) return {};
-    return is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0;
+    if (used.lot && !is("NSD")) return worth;
+    Worth made{};
+    made[is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0] = sum(worth);
+    return made;
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation

@@ -33,7 +33,7 @@ UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted);
 // What one costs that is there. 0: nothing but freight was paid for it so far.
 UnitPrice cost_paid(u16 dbcur, const Seed& seed, const Measure& wanted);
 // Bags and chemicals are one element each of what they are made into; seed keeps its own.
-std::optional<size_t> element_of(u16 dbcur, const Seed& used);
+Worth as_made(u16 dbcur, const Seed& used, const Worth& worth);
 // What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.
 bool list_promised(u16 dbcur, MMD* before, MMD* now, DMA process);
 // The lot says which documents made it: with their day and words, each once.
