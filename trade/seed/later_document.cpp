@@ -85,20 +85,6 @@ static JournalMap write(u16 dbcur, MMD* journal, const LaterLines& lines)
     return map;
 }
 
-// Lots change by just what their document says.
-static bool move(u16 dbcur, const LaterLines& before, const LaterLines& now)
-{
-    LaterLines more = now;
-    for (const auto& [line, worth] : before) more[line] = more[line] - worth;
-    SeedStep step(dbcur);
-    for (const auto& [line, worth] : more) {
-        SeedMove move{.seed = {line.variety, line.lot}, .stays = true};
-        move.done.worth = worth;
-        if (!step.repeat(move)) return false;
-    }
-    return step.write();
-}
-
 bool post_later(u16 dbcur, MMD* cause, const LaterLines& more)
 {
     const u16 list = list_of_later_costs(cause), last = rllin(cause, list);
@@ -107,22 +93,22 @@ bool post_later(u16 dbcur, MMD* cause, const LaterLines& more)
                  (journal && !hold_other(dbcur, rlget(journal, gj::tj, 1), entry))))
         return false;
     const bool goes_on = entry && is_open(entry);
-    const LaterLines before = goes_on ? lines_on(journal) : LaterLines();
-    LaterLines lines = before;
+    LaterLines lines = goes_on ? lines_on(journal) : LaterLines();
+    if (goes_on && !take_back_all(dbcur, seed_on(journal, seed_booked))) return false;
     for (const auto& [line, worth] : more) lines[line] = lines[line] + worth;
     std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
-    if (!move(dbcur, before, lines)) return false;
-    if (!goes_on) {
-        if (lines.empty()) return true;
-        Making making(dbcur, places::journal_documents);
-        const JournalMap map = write(dbcur, making.record(), lines);
-        if (!making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) || !making.keep()) return false;
-        return rlput(cause, list, u16(last + 1), making.address()), true;
-    }
     if (lines.empty()) {
+        if (!goes_on) return true;
         trndel(dbcur, entry.release());
         rcdel(dbcur, journal.release());
         return rldel(cause, list, last), true;
+    }
+    if (!goes_on) {
+        Making making(dbcur, places::journal_documents);
+        const JournalMap map = write(dbcur, making.record(), lines);
+        return making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) && making.keep() &&
+               repeat_all(dbcur, seed_on(making.record(), seed_booked)) &&
+               (rlput(cause, list, u16(last + 1), making.address()), true);
     }
     const JournalMap map = write(dbcur, journal, lines);
     const DMA posted = map.file({.dbcur = dbcur,
@@ -131,7 +117,8 @@ bool post_later(u16 dbcur, MMD* cause, const LaterLines& more)
                                  .name = 0,
                                  .document = journal->MMD_RCD->RCD_mlDMA,
                                  .before = entry.release()});
-    return posted && (rlput(journal, gj::tj, 1, posted), rcwrt(dbcur, journal));
+    return posted && repeat_all(dbcur, seed_on(journal, seed_booked)) &&
+           (rlput(journal, gj::tj, 1, posted), rcwrt(dbcur, journal));
 }
 
 }  // namespace seed

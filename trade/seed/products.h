@@ -1,4 +1,4 @@
-// What a process has made, and who of that has a part in what the seed that went in costs later.
+// What a process has made, and what of it costs more when the seed that went in does.
 #pragma once
 #include "moving_average.h"
 #include "paid_loads.h"
@@ -11,8 +11,8 @@ struct Product {
     Seed seed;
     When when;
     u16 line;
-    i64 weight;             // by which it shares costs with the others
-    i64 came_out, went_in;  // what was lost on the way is no part of it
+    i64 pounds;
+    i64 lost = 0;  // on the way: that part of the cost is gone, too
 };
 
 class Products
@@ -24,10 +24,8 @@ public:
     std::vector<std::pair<Product, Worth>> shares_of(const Seed& used, u16 line, Worth more);
 
 private:
-    bool is_made_of(const Product& product, const Seed& used, u16 line) const;
-
     std::vector<Product> list_;
-    enum { all_inputs, input_beside, itself } made_of_ = all_inputs;  // itself: a count has found it
+    bool are_beside_ = false;  // each comes out of the seed beside it; bags and chemicals are for all
     // They were typed to cost so much more than what went in did then: so much of its later costs is in them already.
     i64 above_inputs_ = 0;
 };
