@@ -12,58 +12,63 @@ namespace seed
 
 using namespace document;
 
+static void put_cost(SeedMove& line, const Worth& cost)
+{
+    line.posted = sum(cost);
+    std::ranges::copy(cost, std::begin(line.shares));
+}
+
 // So much of a line, or of another lot: what that would have cost when its document was filed. What was taken before any came
 // costs what that did. Nothing: none has come, or another lot costs the same today.
 static std::optional<Worth> cost_then(u16 dbcur, MMD* filed, const SeedMove* line, const Seed& seed, i64 quantity)
 {
-    Turns turns;
-    each_turn(dbcur, seed, filed->MMD_RCD->RCD_mlDMA, filed,
-              [&](const Turn& turn, const Heap& heap, bool) { turns[turn] = turns[turn] + heap; });
     const DMA own = is_process(filed) ? load_on(filed, 0).filed : filed->MMD_RCD->RCD_mlDMA;
     const Heap taken = line ? Heap{line->done.quantity, line->done.worth} : Heap();
     Average average;
     std::optional<Worth> cost;
-    const auto see = [&](bool is_there) {
-        if (is_there && !cost && average.has_price()) cost = average.cost_of(taken, quantity);
+    const auto look = [&] {
+        if (!cost && average.has_price()) cost = average.cost_of(taken, quantity);
     };
     bool is_there = false;
-    for (const auto& [turn, heap] : turns) {
+    for (const auto& [turn, heap] : all_turns(dbcur, seed, filed->MMD_RCD->RCD_mlDMA, filed)) {
         const bool is_line = line && turn.when.filed == own && !turn.comes && turn.by.line == line->of.line;
-        see(is_there |= line ? is_line : turn.when.filed >= own);
+        is_there |= line ? is_line : turn.when.filed >= own;
+        if (is_there) look();
         if (turn.comes)
             average.come(heap);
         else if (!is_line)
             average.take(heap, turn.by, turn.is_typed);
     }
-    see(true);
+    look();
     if (cost && !line && is_rounding(*cost - average.cost_of(taken, quantity), quantity)) return {};
     return cost;
 }
 
 void cost_as_taken(u16 dbcur, MMD* filed, std::span<const SeedMove> before, std::vector<SeedMove>& now)
 {
+    if (!filed) return;
     std::vector<bool> known(before.size());
     const auto find = [&](auto&& is_it) {
         for (size_t i = 0; i < before.size(); ++i)
             if (!known[i] && is_it(before[i])) return known[i] = true, &before[i];
         return static_cast<const SeedMove*>(nullptr);
     };
-    std::vector<SeedMove*> others;
+    std::vector<SeedMove*> changed;
     for (SeedMove& is : now)
-        if (!find([&](const SeedMove& was) { return is_as_much(is, was); }) && is.quantity && !is.posted)
-            others.push_back(&is);
-    for (SeedMove* const is : others) {
+        if (!find([&](const SeedMove& was) { return is_as_much(is, was); }) && is.seed.variety && is.quantity &&
+            !is.posted)
+            changed.push_back(&is);
+    for (SeedMove* const is : changed) {
         const SeedMove* const was = find([&](const SeedMove& one) {
             return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity &&
                    (one.done.quantity > 0) == (is->quantity > 0);
         });
         const std::optional<i64> quantity = converted(is->seed, is->quantity, is->measure, {});
-        if (!filed || !is->seed.variety || !quantity) continue;
-        std::optional<Worth> cost = cost_then(dbcur, filed, was, is->seed, *quantity);
-        if (!cost && was) cost = part_of(was->done.worth, *quantity, was->done.quantity);
-        if (!cost) continue;
-        is->posted = sum(*cost);
-        std::ranges::copy(*cost, std::begin(is->shares));
+        if (!quantity) continue;
+        if (const auto cost = cost_then(dbcur, filed, was, is->seed, *quantity))
+            put_cost(*is, *cost);
+        else if (was)
+            put_cost(*is, part_of(was->done.worth, *quantity, was->done.quantity));
     }
 }
 
@@ -82,7 +87,7 @@ static std::optional<Worth> cost_when_sold(u16 dbcur, std::span<const SeedMove> 
         if (!is_same_variety(dbcur, one.seed.variety, back.variety) || !(into_other || one.seed.lot == back.lot))
             continue;
         all += counted_in(back, -one.done.quantity, measure_of(one.seed), {});
-        worth = worth - one.done.worth;
+        worth -= one.done.worth;
     }
     return all > 0 ? std::optional(part_of(worth, quantity, all)) : std::nullopt;
 }
@@ -116,12 +121,10 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         const std::optional<i64> own =
             line.quantity > 0 && !line.posted ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
         const std::optional<Worth> cost = own ? cost_when_sold(dbcur, sold, line.seed, *own) : std::nullopt;
-        if (cost) {
-            line.posted = sum(*cost);
-            std::ranges::copy(*cost, std::begin(line.shares));
-        } else if (own && has_never_had_any(dbcur, line.seed)) {
+        if (cost)
+            put_cost(line, *cost);
+        else if (own && has_never_had_any(dbcur, line.seed))
             line.posted = price_of_all(usual_cost(dbcur, line.seed), Quantity(*own));
-        }
     }
 }
 

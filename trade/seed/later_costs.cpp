@@ -1,10 +1,7 @@
 #include "later_costs.h"
 #include "on_file.h"
 #include "seed_lines.h"
-#include "rec/doc.h"
 #include "rec/lot.h"
-#include "rec/process.h"
-#include "rec/seed_si.h"
 #include "rec/variety.h"
 
 namespace seed
@@ -22,44 +19,47 @@ static bool changes_past(u16 dbcur, const SeedMove& move)
 }
 
 LaterCosts::LaterCosts(u16 dbcur, MMD* document, MMD* before, std::span<const SeedMove> now, bool comes_back)
-    : dbcur_(dbcur), document_(document->MMD_RCD->RCD_mlDMA), before_(comes_back ? nullptr : before)
+    : dbcur_(dbcur), address_(document->MMD_RCD->RCD_mlDMA), document_(comes_back ? nullptr : before)
 {
     for (const SeedMove& move : moves_of(before)) stock(move.seed);
     for (const SeedMove& move : now)
         if (move.seed.variety && (before || comes_back || changes_past(dbcur, move))) stock(move.seed);
-    if (before_ && is_process(before_)) products_[document_][was] = Products(before_);
 }
 
-// Lots that the document names are locked by it before they move; those that were made of them are locked here, once it is
-// written, and replayed until where the others stand.
+// Lots that the document names are locked by it before they move; those that were made of them are locked here, during the
+// replay, and catch up with the others.
 LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
 {
     const DMA address = stock_of(dbcur_, seed);
     const auto [known, is_new] = stocks_.try_emplace(address, Stock{.seed = seed});
     Stock& stock = known->second;
     if (!is_new) return stock;
-    Record record(is_written_ ? nullptr : rcred(dbcur_, address));
-    if (is_written_ && !hold_other(dbcur_, address, record)) is_held_elsewhere_ = true;
+    Record record(turn_ ? nullptr : rcred(dbcur_, address));
+    if (turn_ && !hold_other(dbcur_, address, record)) is_held_elsewhere_ = true;
     stock.is_counted = is_counted(record);
     if (!stock.is_counted) return stock;
     stock.worth = worth_of(dbcur_, record);
-    each_turn(dbcur_, seed, is_written_ ? 0 : document_, is_written_ ? nullptr : before_,
-              [&](const Turn& turn, const Heap& heap, bool is_own) {
-                  add(turn, heap, {true, !is_own});
-              });
-    const Turn now = turn_;
-    for (const auto& [turn, heaps] : turns_) {
-        if (!is_written_ || now < turn) break;
-        if (turn.stock == address) replay(turn, heaps);
+    const Turns turns = all_turns(dbcur_, seed, address_, document_);
+    for (const auto& [turn, heap] : turns) turns_[turn].fill(heap);
+    const std::optional<Turn> now = turn_;
+    for (const auto& [turn, heap] : turns) {
+        if (!now || *now < turn) break;
+        replay(turn, turns_[turn]);
     }
     turn_ = now;
     return stock;
 }
 
-void LaterCosts::add(const Turn& turn, const Heap& heap, Both<bool> counts)
+// From the replay with the change goes what its document did before, and what it does now comes there.
+void LaterCosts::change(MMD* document, bool comes)
 {
-    for (const size_t state : {was, is})
-        if (counts[state]) turns_[turn][state] = turns_[turn][state] + heap;
+    for (const SeedMove& move : moves_of(document)) {
+        const auto stock = stocks_.find(stock_of(dbcur_, move.seed));
+        if (stock == stocks_.end() || !stock->second.is_counted) continue;
+        for (const auto& [turn, heap] : turns_of(dbcur_, document, move))
+            comes ? turns_[turn][is] += heap : turns_[turn][is] -= heap;
+    }
+    if (document && is_process(document)) products_[address_][comes ? is : was] = Products(document);
 }
 
 // Processes that took seed at another cost than they say pass the difference on: now, or once seed comes that they took before.
@@ -84,6 +84,14 @@ LaterCosts::Both<Products>& LaterCosts::products_of(DMA process)
     return known->second;
 }
 
+// A product comes into its lot once. What is learned later, of seed that was taken before it came, stands there from then on.
+Turn LaterCosts::turn_of(const Product& product) const
+{
+    constexpr u16 behind_all_loads = 65535;
+    const Turn own{product.when, true, stock_of(dbcur_, product.seed)};
+    return *turn_ < own ? own : Turn{{turn_->when.filed, behind_all_loads}, true, own.stock};
+}
+
 // A process took some seed at another cost than it says: its products cost so much more. What none of them takes is a cost.
 void LaterCosts::pass_on(Stock& used, const Taker& by, const Both<Worth>& more)
 {
@@ -91,48 +99,42 @@ void LaterCosts::pass_on(Stock& used, const Taker& by, const Both<Worth>& more)
         Seed seed;
         Worth worth{};
     };
-    std::map<Turn, Part> parts;  // by the change alone: documents of the journal say the rest
-    Both<Worth> gone = more;
-    for (const size_t state : {was, is})
-        for (const auto& [product, part] :
-             products_of(by.process)[state].shares_of(used.seed, by.line, as_made(dbcur_, used.seed, more[state]))) {
-            // A product comes into its lot once. What is learned later of seed that it took before that came stands there
-            // from then on.
-            Turn its{product.when, true, stock_of(dbcur_, product.seed)};
-            if (!(turn_ < its)) its.when = behind(turn_.when);
-            if (its.stock == turn_.stock) {  // cleaned in its own lot: no document of the journal has ever said so
-                gone[state] = gone[state] - part;
-                if (its.when == product.when) turns_[its][state].worth = turns_[its][state].worth + part;
+    std::map<Turn, Part> parts;  // by the change alone: earlier documents of the journal say the rest
+    Both<Worth> left = more;
+    for (const size_t state : {was, is}) {
+        const Worth made = as_made(dbcur_, used.seed, more[state]);
+        for (const auto& [product, part] : products_of(by.process)[state].shares_of(used.seed, by.line, made)) {
+            const Turn its = turn_of(product);
+            if (its.stock == turn_->stock) {  // cleaned in its own lot: no document of the journal has ever said so
+                left[state] -= part;
+                if (its.when == product.when) turns_[its][state].worth += part;
                 continue;
             }
-            Part& its_part = parts.try_emplace(its, Part{product.seed}).first->second;
-            its_part.worth = state == is ? its_part.worth + part : its_part.worth - part;
+            Worth& worth = parts.try_emplace(its, Part{product.seed}).first->second.worth;
+            state == is ? worth += part : worth -= part;
         }
-    post(used, by.process, {}, gone[was] - gone[is]);
+    }
+    post(used, by.process, {}, left[was] - left[is]);
     for (const auto& [turn, part] : parts) {
         if (part.worth == Worth{} || !stock(part.seed).is_counted) continue;
-        add(turn, {0, part.worth}, {false, true});
+        turns_[turn][is].worth += part.worth;
         post(stock(part.seed), by.process, turn.when, part.worth);
     }
 }
 
 void LaterCosts::post(Stock& stock, DMA process, const When& came, const Worth& more)
 {
-    Worth& line = lines_[{stock.seed.variety, stock.seed.lot, process, came}];
-    line = line + more;
-    stock.posted = stock.posted + more;
+    lines_[{stock.seed.variety, stock.seed.lot, process, came}] += more;
+    stock.posted += more;
 }
 
 bool LaterCosts::settle(MMD* document, bool ends)
 {
     if (stocks_.empty()) return true;
     if (!ends && !rcwrt(dbcur_, document)) return false;
-    is_written_ = true;
-    for (const SeedMove& move : ends ? std::vector<SeedMove>() : moves_of(document))
-        if (const auto known = stocks_.find(stock_of(dbcur_, move.seed));
-            known != stocks_.end() && known->second.is_counted && (move.done.quantity || move.done.worth != Worth{}))
-            for (const auto& [turn, heap] : turns_of(dbcur_, move, document)) add(turn, heap, {false, true});
-    products_[document_][is] = ends || !is_process(document) ? Products() : Products(document);
+    change(document_, false);
+    document_ = ends ? nullptr : document;
+    change(document_, true);
     for (const auto& [turn, heaps] : turns_) replay(turn, heaps);
     if (is_held_elsewhere_) return false;
     for (auto& [address, stock] : stocks_) {

@@ -95,7 +95,7 @@ bool post_later(u16 dbcur, MMD* cause, const LaterLines& more)
     const bool goes_on = entry && is_open(entry);
     LaterLines lines = goes_on ? lines_on(journal) : LaterLines();
     if (goes_on && !take_back_all(dbcur, seed_on(journal, seed_booked))) return false;
-    for (const auto& [line, worth] : more) lines[line] = lines[line] + worth;
+    for (const auto& [line, worth] : more) lines[line] += worth;
     std::erase_if(lines, [](const auto& line) { return !sum(line.second); });
     if (lines.empty()) {
         if (!goes_on) return true;

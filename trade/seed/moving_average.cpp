@@ -6,18 +6,18 @@
 namespace seed
 {
 
-Worth operator+(Worth a, const Worth& b)
+Worth& operator+=(Worth& a, const Worth& b)
 {
     for (size_t i = 0; i < a.size(); ++i) a[i] += b[i];
     return a;
 }
-Worth operator-(Worth a, const Worth& b)
+Worth& operator-=(Worth& a, const Worth& b)
 {
     for (size_t i = 0; i < a.size(); ++i) a[i] -= b[i];
     return a;
 }
-Heap operator+(const Heap& a, const Heap& b) { return {a.quantity + b.quantity, a.worth + b.worth}; }
-Heap operator-(const Heap& a, const Heap& b) { return {a.quantity - b.quantity, a.worth - b.worth}; }
+Heap& operator+=(Heap& a, const Heap& b) { return a = {a.quantity + b.quantity, a.worth + b.worth}; }
+Heap& operator-=(Heap& a, const Heap& b) { return a = {a.quantity - b.quantity, a.worth - b.worth}; }
 i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
 // All of it is rounded as one amount, however it stands in the elements: they may be spread otherwise by a cent.
 Worth part_of(const Worth& worth, i64 factor, i64 divisor)
@@ -39,7 +39,7 @@ std::vector<Worth> by_weight(Worth worth, std::span<const i64> weights)
     std::vector<Worth> parts;
     for (const i64 weight : weights) {
         parts.push_back(part_of(worth, weight, all));
-        worth = worth - parts.back();
+        worth -= parts.back();
         all -= weight;
     }
     return parts;
@@ -56,7 +56,7 @@ void Average::keep_price()
 Heap Average::all() const
 {
     Heap all = there_;
-    for (const auto& [by, heap] : missing_) all = all - heap;
+    for (const auto& [by, heap] : missing_) all -= heap;
     return all;
 }
 
@@ -64,7 +64,7 @@ Heap Average::all() const
 std::vector<std::pair<Taker, Worth>> Average::come(const Heap& more)
 {
     keep_price();
-    there_ = there_ + more;
+    there_ += more;
     std::vector<std::pair<Taker, Worth>> told;
     if (there_.quantity)
         for (const auto& [by, heap] : std::exchange(missing_, {})) told.emplace_back(by, take(heap, by, false));

@@ -11,8 +11,10 @@ namespace seed
 {
 
 // By the elements of the cost, as lots keep it.
-Worth operator+(Worth a, const Worth& b);
-Worth operator-(Worth a, const Worth& b);
+Worth& operator+=(Worth& a, const Worth& b);
+Worth& operator-=(Worth& a, const Worth& b);
+inline Worth operator+(Worth a, const Worth& b) { return a += b; }
+inline Worth operator-(Worth a, const Worth& b) { return a -= b; }
 i64 sum(const Worth& worth);
 Worth part_of(const Worth& worth, i64 factor, i64 divisor);
 std::vector<Worth> by_weight(Worth worth, std::span<const i64> weights);  // shared out, to the last cent
@@ -21,10 +23,10 @@ bool is_rounding(const Worth& worth, i64 quantity);                       // of 
 struct Heap {
     i64 quantity = 0;
     Worth worth{};
-    bool operator==(const Heap&) const = default;
 };
-Heap operator+(const Heap& a, const Heap& b);
-Heap operator-(const Heap& a, const Heap& b);
+Heap& operator+=(Heap& a, const Heap& b);
+Heap& operator-=(Heap& a, const Heap& b);
+inline Heap operator-(Heap a, const Heap& b) { return a -= b; }
 
 struct Taker {        // whose line takes some
     DMA process = 0;  // 0: a sale

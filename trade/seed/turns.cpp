@@ -11,6 +11,12 @@ namespace seed
 
 using namespace document;
 
+bool is_counted(MMD* stock)
+{
+    const bool is_lot = stock && stock->MMD_RCD->RCD_fl == rec::lot::file;
+    return stock && !is_never_stocked(stock) && (is_lot || !rllin(stock, rec::variety::lots));
+}
+
 bool is_process(MMD* document) { return document->MMD_RCD->RCD_fl == rec::process::file; }
 
 std::vector<SeedMove> moves_of(MMD* document)
@@ -25,9 +31,7 @@ std::vector<SeedMove> moves_of(MMD* document)
     return moves;
 }
 
-When behind(const When& when) { return {when.filed, 65535}; }
-
-Turns turns_of(u16 dbcur, const SeedMove& line, MMD* document)
+Turns turns_of(u16 dbcur, MMD* document, const SeedMove& line)
 {
     const DMA own = document->MMD_RCD->RCD_mlDMA, stock = stock_of(dbcur, line.seed);
     const Heap heap{line.done.quantity, line.done.worth};
@@ -38,41 +42,35 @@ Turns turns_of(u16 dbcur, const SeedMove& line, MMD* document)
     }
     if (line.of.slots == &seed_bought && !heap.quantity) {
         Turns turns;
-        for (const auto& [load, cents] : ran_by_load(document, line.of.line, sum(heap.worth))) {
-            Heap& its = turns[{load.filed ? load : When(), true, stock}];
-            its = its + Heap{0, spread_like(cents, heap.worth)};
-        }
+        for (const auto& [load, cents] : ran_by_load(document, line.of.line, sum(heap.worth)))
+            turns[{load.filed ? load : When(), true, stock}].worth += spread_like(cents, heap.worth);
         return turns.empty() ? Turns{{{{own}, true, stock}, heap}} : turns;
     }
-    const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_used = line.of.slots == &seed_used;
-    const When when = is_process ? load_on(document, is_used ? u16(0) : line.of.line) : When{own};
+    const bool is_used = line.of.slots == &seed_used;
+    const When when = is_process(document) ? load_on(document, is_used ? u16(0) : line.of.line) : When{own};
     if (heap.quantity >= 0) return {{{when, true, stock}, heap}};
     const bool is_typed = is_used && !is_blank(fdget(document, rec::process::in_cost_typed, line.of.line));
-    return {{{when, false, stock, {is_process ? own : 0, line.of.line}, is_typed}, Heap() - heap}};
+    return {{{when, false, stock, {is_process(document) ? own : 0, line.of.line}, is_typed}, Heap() - heap}};
 }
 
-bool is_counted(MMD* stock)
+Turns all_turns(u16 dbcur, const Seed& seed, DMA document, MMD* as_it_was)
 {
-    return stock && !is_never_stocked(stock) &&
-           (stock->MMD_RCD->RCD_fl == rec::lot::file || !rllin(stock, rec::variety::lots));
-}
-
-void each_turn(u16 dbcur, const Seed& seed, DMA own, MMD* before, const OnTurn& use)
-{
+    Turns turns;
     const DMA address = stock_of(dbcur, seed);
     const Record stock(rcred(dbcur, address));
-    if (!is_counted(stock)) return;
+    if (!is_counted(stock)) return turns;
     Heap unexplained{fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), worth_of(dbcur, stock)};
-    const OnMove add = [&](const SeedMove& move, MMD* document) {
+    const OnMove add = [&](const SeedMove& move, MMD* by) {
         if (stock_of(dbcur, move.seed) != address) return;
-        unexplained = unexplained - Heap{move.done.quantity, move.done.worth};
-        for (const auto& [turn, heap] : turns_of(dbcur, move, document)) use(turn, heap, document == before);
+        unexplained -= {move.done.quantity, move.done.worth};
+        for (const auto& [turn, heap] : turns_of(dbcur, by, move)) turns[turn] += heap;
     };
-    each_move(dbcur, seed, [&](const SeedMove& move, MMD* document) {
-        if (move.of.document != own) add(move, document);
+    each_move(dbcur, seed, [&](const SeedMove& move, MMD* by) {
+        if (move.of.document != document) add(move, by);
     });
-    for (const SeedMove& move : moves_of(before)) add(move, before);
-    use({{}, true, address}, unexplained, false);
+    for (const SeedMove& move : moves_of(as_it_was)) add(move, as_it_was);
+    turns[{{}, true, address}] += unexplained;
+    return turns;
 }
 
 }  // namespace seed

@@ -14,24 +14,21 @@ struct Turn {
     bool comes;  // of what was filed together, seed leaves before any comes
     DMA stock;
     Taker by = {};          // where it leaves
-    bool is_typed = false;  // that cost
+    bool is_typed = false;  // what it costs then
 
     auto order() const { return std::tuple(when.filed, comes, when, stock, by, is_typed); }
     bool operator<(const Turn& other) const { return order() < other.order(); }
 };
 using Turns = std::map<Turn, Heap>;
 
-bool is_process(MMD* document);
-std::vector<SeedMove> moves_of(
-    MMD* document);             // null: none; nor has one that only promises something, or waits for its seed
-When behind(const When& when);  // after all else that was filed with it
-// What a line has done. Money may be for several loads that came earlier.
-Turns turns_of(u16 dbcur, const SeedMove& line, MMD* document);
-// From the beginning. What documents don't explain was there before them. own: has done what it said before, however it
-// stands on file by now; null: nothing.
-using OnTurn = std::function<void(const Turn&, const Heap&, bool is_own)>;
-void each_turn(u16 dbcur, const Seed& seed, DMA own, MMD* before, const OnTurn& use);
 bool is_counted(MMD* stock);  // a lot, or a variety that has none
+bool is_process(MMD* document);
+// Null moves none, nor does what only promises something, or waits for its seed.
+std::vector<SeedMove> moves_of(MMD* document);
+Turns turns_of(u16 dbcur, MMD* document, const SeedMove& line);  // money may be for several loads that came earlier
+// Of a stock, from the beginning: what no document explains was there before them. One of them may stand otherwise on file
+// by now: it has done what it says here, or nothing.
+Turns all_turns(u16 dbcur, const Seed& seed, DMA document, MMD* as_it_was);
 
 }  // namespace seed
 #pragma GCC visibility pop
