@@ -33,7 +33,8 @@ std::string depot_at(const std::string& place)
     return "";
 }
 
-SoFar begun(u16 dbcur, const std::vector<DMA>& invoices)
+// Its numbers and words, and its order with all that has gone.
+SoFar head_of(u16 dbcur, const std::vector<DMA>& invoices)
 {
     const trade::Invoice first = trade::read_invoice(dbcur, invoices.front());
     const DMA address = rlget(first.record, item_si::order, 1);
@@ -274,7 +275,7 @@ SoFar so_far(u16 dbcur, const Sale& deliveries)
     std::vector<DMA> invoices;
     for (const trade::Delivery& one : deliveries)
         invoices.insert(invoices.end(), one.invoices.begin(), one.invoices.end());
-    SoFar sale = begun(dbcur, invoices);
+    SoFar sale = head_of(dbcur, invoices);
     if (!sale.is_known) return sale;
     if (sale.order) read_lines(dbcur, sale);
     for (const trade::Delivery& one : deliveries)
