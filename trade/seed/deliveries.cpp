@@ -117,6 +117,12 @@ i64 Delivery::waiting(const Load& load) const
     return cents;
 }
 
+GL Delivery::account() const
+{
+    const auto own = std::ranges::find_if(loads, [](const Load& load) { return load.cents != 0; });
+    return own != loads.end() ? own->against : loads.empty() ? GL{} : loads.back().against;
+}
+
 i64 Delivery::missing() const
 {
     i64 came = 0, billed = 0;
@@ -125,26 +131,13 @@ i64 Delivery::missing() const
     return is_same(came, billed) ? 0 : std::max<i64>(billed - came, 0);
 }
 
-// A load that was typed in place of a void one may bring only part of that: the rest may come with the next one.
-Delivery::Awaited Delivery::awaited() const
+std::optional<When> Delivery::awaited() const
 {
-    std::set<When> there;
-    for (const Load& load : loads)
-        if (!load.is_for_earlier()) there.insert(load.when);
-    i64 replaced = 0;
-    for (const Load& load : loads)
-        if (!there.contains(load.when)) replaced += load.quantity;
     When last;
-    LoadPart gone;
     for (const Billed& bill : bills)
         for (const auto& [load, part] : bill.loads)
-            if (!there.contains(load)) {
-                last = load;
-                gone.quantity += part.quantity;
-                gone.cents += part.cents;
-            }
-    if (gone.quantity <= replaced || is_like(replaced, gone.quantity)) return {};
-    return {last, share(gone.cents, std::min(gone.quantity - replaced, missing()), gone.quantity)};
+            if (last = load; !std::ranges::count(loads, load, &Load::when)) return load;
+    return missing() ? std::optional(last) : std::nullopt;
 }
 
 std::set<DMA> Delivery::payees() const
@@ -208,7 +201,7 @@ void pay_others(std::span<Due> dues, i64 billed)
 }
 
 // So little is left that it was only weighed on another scale: nobody bills that.
-bool is_paid(std::span<const Due> dues, i64 rounding)
+bool is_paid(std::span<const Due> dues)
 {
     i64 all = 0, unpaid = 0, least = dues.front().quantity;
     for (const Due& due : dues) {
@@ -216,7 +209,7 @@ bool is_paid(std::span<const Due> dues, i64 rounding)
         unpaid += due.unpaid;
         least = std::min(least, due.quantity);
     }
-    return unpaid <= all / rounding && unpaid * 2 < least;
+    return is_same(all - unpaid, all) && unpaid * 2 < least;
 }
 
 }  // namespace
@@ -229,8 +222,7 @@ std::vector<LoadPart> Delivery::unbilled(DMA payee) const
     i64 beyond = 0;
     for (const Billed& bill : bills) beyond += pay_own(dues, bill.receivers, paid_by(bill, payee));
     pay_others(dues, beyond);
-    const i64 rounding = growers.empty() ? 100 : 1000;  // a contract joins many loads
-    if (is_paid(dues, rounding)) return std::vector<LoadPart>(loads.size());
+    if (is_paid(dues)) return std::vector<LoadPart>(loads.size());
     std::vector<LoadPart> parts;
     for (const Due& due : dues)
         parts.push_back({due.unpaid, bills.empty() ? part(payee, due.load.cents)
@@ -384,28 +376,21 @@ void Deliveries::take_back(Billed& its)
     const std::vector<LoadPart> before = delivery.unbilled();
     delivery.bills.push_back(its);
     const std::vector<LoadPart> after = delivery.unbilled();
-    i64 cents = delivery.waiting() - cents_of(after);
-    if ((cents < 0) != (its.quantity < 0)) cents = 0;  // its receivers are void
-    LoadPart* last = nullptr;
     for (size_t at = 0; at < delivery.loads.size(); ++at) {
         const Load& load = delivery.loads[at];
-        const LoadPart part{before[at].quantity - after[at].quantity, delivery.waiting(load) - after[at].cents};
-        if (!part.quantity) continue;
-        if (!its.against.gl && load.cents) its.against = load.against;
-        last = &its.loads[load.when];
-        last->quantity += part.quantity;
-        last->cents += part.cents;
-        cents -= part.cents;
-        its.came += part.quantity;
+        const i64 quantity = before[at].quantity - after[at].quantity;
+        if (!quantity) continue;
+        LoadPart& part = its.loads[load.when];
+        part.quantity += quantity;
+        part.cents += delivery.waiting(load) - after[at].cents;
+        its.came += quantity;
     }
-    if (!last && !delivery.loads.empty()) {
-        last = &its.loads[delivery.loads.back().when];
-        last->quantity = std::abs(its.quantity);
+    if (!delivery.loads.empty()) {  // what is weighed otherwise by now, or paid already, is the last one's
+        if (its.loads.empty()) its.loads[delivery.loads.back().when].quantity = std::abs(its.quantity);
+        its.loads.rbegin()->second.cents += delivery.waiting() - cents_of(after) - its.cents();
     }
-    if (last) last->cents += cents;  // so that nothing stays on the account
-    if (!its.against.gl && !delivery.loads.empty()) its.against = delivery.loads.back().against;
-    // Nobody waits for what is only weighed otherwise, nor for what is others' on the contract.
-    its.missing = delivery.loads.empty() ? its.quantity : std::min(delivery.missing(), its.quantity);
+    its.against = delivery.account();
+    its.missing = std::min(delivery.missing(), its.quantity);
     delivery.bills.back() = its;
 }
 
@@ -432,7 +417,7 @@ i64 Deliveries::to_bring(std::span<const Load> own)
         same->quantity += load.quantity;
         same->usual += load.usual;
     }
-    return cents_of(delivery.unbilled()) - delivery.awaited().cents - waiting;
+    return cents_of(delivery.unbilled()) - waiting;
 }
 
 std::vector<Load> Deliveries::unbilled(DMA vendor) const
@@ -485,30 +470,21 @@ Delivery missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendor
     const auto names_it = [=](const Billed& bill) { return bill.receivers.contains(receiver); };
     Delivery found;
     for (Delivery& one : Deliveries(dbcur, lot, without).all) {
+        if (!one.awaited() || std::ranges::none_of(one.bills, is_his) || std::ranges::any_of(one.bills, names_it)) continue;
         const i64 missing = one.missing(), most = found.missing();
-        if ((!missing && !one.awaited().load.filed) || std::ranges::none_of(one.bills, is_his) ||
-            std::ranges::any_of(one.bills, names_it))
-            continue;
         if (found.bills.empty() || (most != wanted && (missing == wanted || missing > most))) found = std::move(one);
     }
     return found;
 }
 
-// A load that is much more than what is missing is another one, unless the one that was billed is void.
 std::vector<Waiting> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver)
 {
     const Delivery its = missing_of(dbcur, lot, 0, vendors, quantity, receiver);
-    const i64 missing = its.missing();
-    When load = its.awaited().load;
-    if (its.bills.empty() || (!load.filed && quantity - missing > missing / 10)) return {};
     const std::string text =
         "Is this the seed of " + its.numbers(dbcur) + " that was missing?\rAfter No another bill comes for it";
-    if (!(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) return {};
+    if (its.bills.empty() || !(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) return {};
     std::vector<Waiting> lines;
-    for (const Billed& bill : its.bills) {
-        if (!load.filed && !bill.loads.empty()) load = bill.loads.rbegin()->first;
-        lines.push_back({lot, bill.bill, bill.line, load});
-    }
+    for (const Billed& bill : its.bills) lines.push_back({lot, bill.bill, bill.line, *its.awaited()});
     return lines;
 }
 
