@@ -1,5 +1,6 @@
 // Which bills are for which receivers.
 #include "deliveries.h"
+#include <numeric>
 #include <ranges>
 #include <sstream>
 #include "bought_seed.h"
@@ -169,64 +170,40 @@ i64 Delivery::paid_by(const Billed& bill, DMA payee) const
     return share(bill.for_others, part(payee, whole_share), whole_share - part(own, whole_share));
 }
 
-namespace
+// A bill pays for its own loads, the first ones first. What it is for beyond them came with others that belong together.
+// What is credited is open again on the last load.
+std::vector<i64> Delivery::unpaid(DMA payee) const
 {
-
-struct Due {  // a payee's part of a load
-    const Load& load;
-    const i64 quantity;
-    i64 unpaid = quantity;
-
-    i64 pay(i64 billed)  // answers what is billed beyond it. A credit pays nothing
-    {
-        const i64 paid = std::clamp<i64>(billed, 0, unpaid);
-        unpaid -= paid;
-        return billed - paid;
-    }
-};
-
-i64 pay_own(std::span<Due> dues, const std::set<DMA>& receivers, i64 billed)
-{
-    for (Due& due : dues)
-        if (receivers.contains(due.load.receiver)) billed = due.pay(billed);
-    return billed;
+    if (loads.empty()) return {};
+    std::vector<i64> his;
+    for (const Load& load : loads) his.push_back(part(payee, load.quantity));
+    std::vector<i64> left = his;
+    const auto pay = [&](i64 billed, auto&& is_its) {  // answers what goes beyond these loads
+        for (size_t at = 0; at < loads.size(); ++at)
+            if (const i64 paid = is_its(loads[at]) ? std::clamp<i64>(billed, 0, left[at]) : 0)
+                left[at] -= paid, billed -= paid;
+        return billed;
+    };
+    i64 beyond = 0;
+    for (const Billed& bill : bills)
+        beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.receivers.contains(load.receiver); });
+    beyond = pay(beyond, [](const Load&) { return true; });
+    if (beyond < 0) left.back() = std::min(left.back() - beyond, his.back());
+    // So little was only weighed on another scale: nobody bills that.
+    const i64 all = std::accumulate(his.begin(), his.end(), i64(0)),
+              open = std::accumulate(left.begin(), left.end(), i64(0));
+    if (is_same(all - open, all) && open * 2 < std::ranges::min(his)) std::ranges::fill(left, 0);
+    return left;
 }
-
-// What bills are for beyond their own loads came with them, on others that belong together. What is credited is open again
-// on the last load.
-void pay_others(std::span<Due> dues, i64 billed)
-{
-    for (Due& due : dues) billed = due.pay(billed);
-    if (billed < 0) dues.back().unpaid = std::min(dues.back().unpaid - billed, dues.back().quantity);
-}
-
-// So little is left that it was only weighed on another scale: nobody bills that.
-bool is_paid(std::span<const Due> dues)
-{
-    i64 all = 0, unpaid = 0, least = dues.front().quantity;
-    for (const Due& due : dues) {
-        all += due.quantity;
-        unpaid += due.unpaid;
-        least = std::min(least, due.quantity);
-    }
-    return is_same(all - unpaid, all) && unpaid * 2 < least;
-}
-
-}  // namespace
 
 std::vector<LoadPart> Delivery::unbilled(DMA payee) const
 {
-    if (loads.empty()) return {};
-    std::vector<Due> dues;
-    for (const Load& load : loads) dues.push_back({load, part(payee, load.quantity)});
-    i64 beyond = 0;
-    for (const Billed& bill : bills) beyond += pay_own(dues, bill.receivers, paid_by(bill, payee));
-    pay_others(dues, beyond);
-    if (is_paid(dues)) return std::vector<LoadPart>(loads.size());
     std::vector<LoadPart> parts;
-    for (const Due& due : dues)
-        parts.push_back({due.unpaid, bills.empty() ? part(payee, due.load.cents)
-                                                   : share(part(payee, due.load.usual), due.unpaid, due.quantity)});
+    for (const i64 quantity : unpaid(payee)) {
+        const Load& load = loads[parts.size()];
+        const i64 cents = part(payee, bills.empty() ? load.cents : load.usual);
+        parts.push_back({quantity, share(cents, quantity, part(payee, load.quantity))});
+    }
     return parts;
 }
 

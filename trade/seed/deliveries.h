@@ -56,7 +56,8 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     std::optional<When> awaited() const;   // a load that is void, or the last one where more is billed than came
     i64 part(DMA payee, i64 whole) const;  // payee 0: what is no grower's on the contract
     i64 paid_by(const Billed& bill, DMA payee) const;
-    std::vector<LoadPart> unbilled(DMA payee) const;  // what no bill pays of the payee's part of each load
+    std::vector<i64> unpaid(DMA payee) const;         // how much no bill pays of the payee's part of each load
+    std::vector<LoadPart> unbilled(DMA payee) const;  // and what that costs
     std::vector<LoadPart> unbilled() const;           // what no bill pays of each load
     std::set<DMA> payees() const;
     i64 waiting() const;  // cents that loads have brought and no bill has taken back
