@@ -141,13 +141,24 @@ bool has_bill(u16 dbcur, DMA lot, DMA receiver)
     });
 }
 
+// Loads of a receiver that were there with their bill.
+static std::vector<SeedMove> loads_billed_ahead(u16 dbcur, MMD* process, DMA stock)
+{
+    if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return {};
+    std::vector<SeedMove> loads = seed_on(process, seed_made);
+    std::erase_if(loads, [&](const SeedMove& load) {
+        return stock_of(dbcur, load.seed) != stock ||
+               !Operation::on_made(process, load.of.line).stays;
+    });
+    return loads;
+}
+
 bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity)
 {
     return std::ranges::any_of(receivers_of(dbcur, order), [&](DMA address) {
         const Record receiver(rcred(dbcur, address));
-        return std::ranges::any_of(loads_on(receiver, order), [&](const SeedMove& load) {
-            return stock_of(dbcur, load.seed) == stock && Operation::on_made(receiver, load.of.line).stays &&
-                   std::abs(stocked(load) - quantity) <= quantity / 100;
+        return std::ranges::any_of(loads_billed_ahead(dbcur, receiver, stock), [&](const SeedMove& load) {
+            return contract_of(receiver, load.of.line) == order && is_same(stocked(load), quantity);
         });
     });
 }
@@ -155,71 +166,41 @@ bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity)
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 {
     std::set<std::string> numbers;
-    for (const DMA address : history_of(dbcur, lot)) {
-        const Record process(rcredf(dbcur, address, ps::file));
-        if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) continue;
-        for (u16 line = 1; line <= rllin(process, ps::out_lot); ++line)
-            if (rlget(process, ps::out_lot, line) == lot && Operation::on_made(process, line).stays)
-                numbers.insert(text_in(process, ps::number));
-    }
+    for (const DMA address : history_of(dbcur, lot))
+        if (const Record process(rcredf(dbcur, address, ps::file)); !loads_billed_ahead(dbcur, process, lot).empty())
+            numbers.insert(text_in(process, ps::number));
     return numbers;
 }
 
-// Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
+// All that came with bills, less the loads of which that is known: the first bills first.
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named,
                          DMA order, u16 load_day)
 {
-    struct Billed {
-        std::string number;
-        i64 quantity;
-        u16 day;
-        bool is_known = false;
-    };
     const DMA stock = stock_of(dbcur, load.seed);
-    std::vector<Billed> billed;
-    i64 came = named;  // also of a bill that was made anew since
     const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
-    const auto add_bill = [&](MMD* bill) {
-        const Record entry = entry_of(dbcur, bill);
+    const std::set<DMA> documents = history_of(dbcur, stock, true);
+    for (const DMA address : documents)
+        if (const Record process(address == receiver ? nullptr : rcredf(dbcur, address, ps::file)); process)
+            for (const SeedMove& one : loads_billed_ahead(dbcur, process, stock)) named += stocked(one);
+    BilledAhead ahead;
+    for (const DMA address : documents) {
+        const Record bill(rcredf(dbcur, address, pi::file)), entry = bill ? entry_of(dbcur, bill) : Record();
         const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
-        const bool is_others = entry && !vendors.empty() && !vendors.contains(rlget(entry, rec::tj::name, 1));
-        if (fixget<u16>(bill, pi::status) & pi::f_void || is_others) return;
-        if (entry && ordered && day < fixget<u16>(ordered, rec::seed_po::date)) return;
+        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void ||
+            (entry && !vendors.empty() && !vendors.contains(rlget(entry, rec::tj::name, 1))) ||
+            (entry && ordered && day < fixget<u16>(ordered, rec::seed_po::date)))
+            continue;
         for (const SeedMove& line : seed_on(bill, seed_bought)) {
             const DMA billed_on = rlget(bill, pi::order, line.of.line);
-            if (stock_of(dbcur, line.seed) != stock || (order && billed_on && billed_on != order)) continue;
-            if (line.done.quantity > 0)
-                billed.push_back({text_in(bill, pi::number), line.done.quantity, day});
-            else
-                came -= line.done.quantity;
-        }
-    };
-    const auto add_receiver = [&](MMD* process) {
-        if (!brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return;
-        for (const SeedMove& line : seed_on(process, seed_made))
-            if (stock_of(dbcur, line.seed) != stock)
+            if (stock_of(dbcur, line.seed) != stock || line.done.quantity <= 0 ||
+                (order && billed_on && billed_on != order))
                 continue;
-            else if (Operation::on_made(process, line.of.line).stays)
-                came += stocked(line);
-            else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
-                for (Billed& one : billed) one.is_known = true;
-    };
-    for (const DMA address : history_of(dbcur, stock, true)) {  // as they were filed
-        const Record document(address == receiver ? nullptr : rcred(dbcur, address));
-        const int file = document ? document->MMD_RCD->RCD_fl : 0;
-        if (file == ps::file) add_receiver(document);
-        if (file == pi::file) add_bill(document);
-    }
-    const i64 quantity = stocked(load);
-    BilledAhead ahead;
-    for (Billed& one : billed) {
-        const i64 part = std::min(one.quantity, came);
-        one.quantity -= part;
-        came -= part;
-        if (!one.quantity || quantity <= 0 || (one.is_known && !is_like(one.quantity, quantity))) continue;
-        if (!load.seed.lot && !order && !is_same_bags(one.quantity, one.day, quantity, load_day)) continue;
-        ahead.bills.insert(one.number);
-        ahead.quantity += one.quantity;
+            const i64 known = std::min(line.done.quantity, named), left = line.done.quantity - known;
+            named -= known;
+            if (!left || (!load.seed.lot && !order && !is_same_bags(left, day, stocked(load), load_day))) continue;
+            ahead.bills.insert(text_in(bill, pi::number));
+            ahead.quantity += left;
+        }
     }
     return ahead;
 }
