@@ -10,6 +10,7 @@
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
 #include "../../trade/seed/priced_seed.h"
+#include "../../trade/seed/shipped_seed.h"
 #include "card_desk.h"
 #include "supply.h"
 #include "rec/si.h"

@@ -4,6 +4,7 @@
 #include "../../trade/orders.h"
 #include "../../trade/party_heads.h"
 #include "../../trade/seed/priced_seed.h"
+#include "../../trade/seed/shipped_seed.h"
 #include "../../trade/sales_blocks.h"
 #include "rec/so.h"
 

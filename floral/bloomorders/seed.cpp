@@ -3,7 +3,6 @@
 #include "accounting.h"
 #include "../../document/proposals.h"
 #include "../../trade/seed/varieties.h"
-#include "../../trade/order_rest.h"
 #include "rec/seed_so.h"
 
 using namespace trade;

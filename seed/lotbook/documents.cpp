@@ -2,6 +2,7 @@
 #include "lotbook.h"
 #include "../../trade/seed/recounting.h"
 #include "../../trade/seed/seed_orders.h"
+#include "../../trade/seed/shipped_seed.h"
 #include "../../trade/seed/sold_seed.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"

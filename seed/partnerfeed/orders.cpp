@@ -6,6 +6,7 @@
 #include "../../trade/goods.h"
 #include "../../trade/seed/priced_seed.h"
 #include "../../trade/seed/seed_orders.h"
+#include "../../trade/seed/shipped_seed.h"
 #include "../../trade/seed/varieties.h"
 #include "locked.h"
 #include "plain_text.h"

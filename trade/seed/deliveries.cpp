@@ -447,7 +447,8 @@ Delivery missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendor
     const auto names_it = [=](const Billed& bill) { return bill.receivers.contains(receiver); };
     Delivery found;
     for (Delivery& one : Deliveries(dbcur, lot, without).all) {
-        if (!one.awaited() || std::ranges::none_of(one.bills, is_his) || std::ranges::any_of(one.bills, names_it)) continue;
+        if (!one.awaited() || std::ranges::none_of(one.bills, is_his) || std::ranges::any_of(one.bills, names_it))
+            continue;
         const i64 missing = one.missing(), most = found.missing();
         if (found.bills.empty() || (most != wanted && (missing == wanted || missing > most))) found = std::move(one);
     }

@@ -51,8 +51,8 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
     std::vector<Load> loads = {};
     std::vector<Billed> bills = {};
 
-    GL account() const;   // on which what they cost waits for bills
-    i64 missing() const;  // that is billed and hasn't come
+    GL account() const;                    // on which what they cost waits for bills
+    i64 missing() const;                   // that is billed and hasn't come
     std::optional<When> awaited() const;   // a load that is void, or the last one where more is billed than came
     i64 part(DMA payee, i64 whole) const;  // payee 0: what is no grower's on the contract
     i64 paid_by(const Billed& bill, DMA payee) const;
