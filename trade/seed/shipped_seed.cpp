@@ -281,33 +281,6 @@ private:
 
 }  // namespace
 
-// Who says that less has gone of a line, and as much more of another one for such seed, has moved it.
-static void follow_moved(MMD* before, MMD* order, const std::vector<u16>& on_file)
-{
-    const auto more = [&](u16 line) {
-        const u16 was = on_file[line - 1u];
-        return was ? gone_of(order, line) - gone_of(before, was) : 0;
-    };
-    const auto seed = [order](u16 line) {
-        const Measure in = ordered_in(order, line);
-        return std::tuple(rlget(order, so::variety, line), in.unit, in.package);
-    };
-    for (u16 from = 1; from <= on_file.size(); ++from)
-        for (u16 to = 1; to <= on_file.size(); ++to) {
-            i64 moved = more(to);
-            if (moved <= 0 || moved != -more(from) || seed(from) != seed(to)) continue;
-            trade::DrawnBy left = trade::drawn_by(order, so::drawn, from), its = trade::drawn_by(order, so::drawn, to);
-            for (auto& [invoice, quantity] : left) {
-                const i64 goes = std::clamp<i64>(quantity, 0, moved);
-                quantity -= goes;
-                its[invoice] += goes;
-                moved -= goes;
-            }
-            trade::put_drawn_by(order, so::drawn, from, left);
-            trade::put_drawn_by(order, so::drawn, to, its);
-        }
-}
-
 trade::DrawnBy gone_unordered(u16 dbcur, MMD* order, const Seed& seed, const Measure& in)
 {
     trade::DrawnBy gone;
@@ -333,7 +306,6 @@ void follow_shipped(u16 dbcur, MMD* before, MMD* order, const std::vector<u16>& 
         if (is_blank(fdget(order, so::quantity, line)))
             fdput(order, so::quantity, line, text_in(order, so::first_ordered, line).c_str());
     }
-    follow_moved(before, order, on_file);
     follow_drawn(before, order, on_file,
                  {so::variety, so::lot, so::first_ordered, so::quantity, so::beyond, so::drawn, ordered_in});
 }
