@@ -143,7 +143,6 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
                                  " already: growers would be paid for it twice - " + verb + " anyway")
                                     .c_str());
     std::set<std::string> bills, receivers;  // which brought it without a word of this contract
-    seed::Meant meant;
     if (!stands_still(fixget<u16>(now, pr::status)) && seed::brings_crop(now) && used.empty()) {
         std::vector<SeedMove> loads = seed_typed(now, seed_made);
         for (const SeedMove& load : loads)
@@ -155,7 +154,7 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
         });
         for (const SeedMove& load : loads) {
             const u16 day = day_of_load(now, load.of.line);
-            const std::string other = seed::came_otherwise(dbcur, load, loads, day, false, own_.address, meant);
+            const std::string other = seed::came_otherwise(dbcur, load, loads, day, false, own_.address);
             if (!other.empty()) receivers.insert(other);
         }
     }

@@ -540,7 +540,6 @@ void take_in()
     }
     std::map<std::string, std::set<u32>> came;  // lines, by what has brought their seed
     std::set<DMA> rests;                        // lots that were asked about
-    seed::Meant meant;
     std::erase_if(open, [&](const Received& row) { return known.contains(row); });
     std::vector<SeedMove> loads;
     for (const Received& row : open) loads.push_back(load_of(dbcur, row));
@@ -554,7 +553,7 @@ void take_in()
                                                       ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
                                                       : std::vector<seed::Waiting>();
         const std::string other =
-            billed.empty() ? seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0, meant) : "";
+            billed.empty() ? seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0) : "";
         if (!other.empty()) came["receiver " + other].insert(row.line);
         for (Part& part : parts)
             if (std::ranges::count(part.rows, row.line, &Received::line))

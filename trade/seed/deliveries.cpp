@@ -100,8 +100,6 @@ void remember(MMD* bill, u16 line, const Billed& its)
 
 // ---- What belongs together
 
-bool Load::is_for_earlier() const { return when.filed < (receiver ? receiver : being_filed); }
-
 i64 Delivery::waiting() const
 {
     i64 cents = 0;

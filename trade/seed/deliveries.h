@@ -21,8 +21,6 @@ struct Load {  // a line of a receiver
     GL against = {};              // account on which its cost waits for the bill
     bool is_anybodys = false;     // bags that nobody had ordered
     i64 his = 0;                  // part of the grower who was asked for
-
-    bool is_for_earlier() const;  // typed for seed that was billed with an earlier load, whose name it has
 };
 
 struct LoadPart {

@@ -205,56 +205,33 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     return ahead;
 }
 
-// What is a load on the one may be several lines on the other. Whoever has brought such a one since was asked: it is another
-// load.
+// What is a load on the one may be several lines on the other.
 std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
-                           DMA receiver, Meant& meant)
+                           DMA receiver)
 {
     constexpr int between = 7;  // days
-    const i64 quantity = stocked(load);
     i64 with_others = 0;
     for (const SeedMove& one : loads)
         if (one.seed.lot == load.seed.lot) with_others += stocked(one);
-    struct Other {
-        Meant::key_type place;
-        i64 quantity;
-        std::string number;
-    };
-    std::vector<Other> others;
+    const auto is_it = [&](i64 its) { return is_like(its, stocked(load)) || is_like(its, with_others); };
+    std::string number;
     for (const DMA address : history_of(dbcur, load.seed.lot)) {
-        const Record process(rcredf(dbcur, address, ps::file));
+        const Record process(address == receiver ? nullptr : rcredf(dbcur, address, ps::file));
         if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing ||
             rllin(process, ps::in_variety))
             continue;
         const Record journal = linked(dbcur, process, ps::gj);
-        const bool is_its_way = (journal && !is_blank(fdget(journal, rec::seed_gj::file_mark, 1))) == is_of_file;
-        const auto is_it = [&](u16 line, i64 its) {
-            if (!is_like(its, quantity) && !is_like(its, with_others)) return false;
-            if (is_its_way && !others.empty())
-                others.pop_back();
-            else if (!is_its_way && address != receiver)
-                others.push_back({{address, line}, its, text_in(process, ps::number)});
-            return true;
-        };
+        if ((journal && !is_blank(fdget(journal, rec::seed_gj::file_mark, 1))) == is_of_file) continue;
         i64 all = 0;
         bool is_one_line = false;
         for (const SeedMove& one : seed_on(process, seed_made)) {
-            const i64 its = stocked(one);
-            if (one.seed.lot != load.seed.lot || its <= 0 ||
-                std::abs(day_of_load(process, one.of.line) - day) > between)
-                continue;
-            all += its;
-            is_one_line |= is_it(one.of.line, its);
+            if (one.seed.lot != load.seed.lot || std::abs(day_of_load(process, one.of.line) - day) > between) continue;
+            all += stocked(one);
+            is_one_line |= is_it(stocked(one));
         }
-        if (!is_one_line && all) is_it(0, all);
+        if (is_one_line || (all && is_it(all))) number = text_in(process, ps::number);
     }
-    std::erase_if(others, [&](const Other& other) {
-        const auto its = meant.find(other.place);
-        return its != meant.end() && quantity - (other.quantity - its->second) > quantity / 10;
-    });
-    if (others.empty()) return {};
-    meant[others.back().place] += quantity;
-    return others.back().number;
+    return number;
 }
 
 DMA brought_by(u16 dbcur, DMA address)

@@ -39,11 +39,9 @@ inline constexpr char came_with_bill[] = "S,T";       // codes of such a load: s
 inline constexpr char counted_with_bill[] = "S,T,U";  // codes of one that its order has counted by the bill, too
 
 // A load may be typed, and come with a warehouse's file, too. Answers the number of the receiver that has brought one like
-// this the other way, some days before or after it. loads: all that come with it. meant: how much of which lines stands for
-// others by now.
-using Meant = std::map<std::pair<DMA, u16>, i64>;
+// this the other way, some days before or after it. loads: all that come with it.
 std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
-                           DMA receiver, Meant& meant);
+                           DMA receiver);
 
 DMA brought_by(u16 dbcur, DMA receiver);          // the name on the receiver; 0: none
 std::string still_to_pay(u16 dbcur, DMA lot);     // "No bill has come yet ..."; empty: all is paid
