@@ -240,23 +240,25 @@ bool Process::repeats_bill()
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
         const DMA contract = contract_at(line), stock = seed::stock_of(dbcur, load.seed);
-        if (!begins_to_count(line) || is_growers(contract)) continue;
+        const i64 quantity = stocked(load);
+        if (!begins_to_count(line) || is_growers(contract) || quantity <= 0) continue;
         const std::set<DMA> vendors = vendors_of(contract);
         const seed::BilledAhead billed =
             seed::billed_ahead(dbcur, load, vendors, own_.address, named[stock], contract, day_on(line));
-        const i64 quantity = stocked(load), left = billed.quantity;
-        const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
-        if (left <= 0 && !is_void() && !std::ranges::count(agreed_, stock, &seed::Waiting::stock))
-            std::ranges::copy(seed::agreed_rest(dbcur, stock, quantity, vendors, own_.address),
-                              std::back_inserter(agreed_));
-        if (left <= 0 || (is_more && is_anybodys)) continue;
+        const i64 left = billed.quantity;
+        if (!left) {
+            if (!is_void() && !std::ranges::count(agreed_, stock, &seed::Waiting::stock))
+                std::ranges::copy(seed::agreed_rest(dbcur, stock, quantity, vendors, own_.address),
+                                  std::back_inserter(agreed_));
+            continue;
+        }
         const std::string bills = seed::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (!answer->second) continue;
-        if (is_more) {
+        if (quantity - left > left / 10) {
             const std::string its = trade::quantity_text(share(load.quantity, left, quantity));
             const std::string told = "Only " + its + " of it came with " + bills + ".\rType " +
                                      (is_void() ? "it anew, with " : "") + "the rest on a line of its own.";

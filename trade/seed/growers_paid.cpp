@@ -176,6 +176,7 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named,
                          DMA order, u16 load_day)
 {
+    if (stocked(load) <= 0) return {};
     const DMA stock = stock_of(dbcur, load.seed);
     const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
     const std::set<DMA> documents = history_of(dbcur, stock, true);
@@ -192,17 +193,16 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
             continue;
         for (const SeedMove& line : seed_on(bill, seed_bought)) {
             const DMA billed_on = rlget(bill, pi::order, line.of.line);
-            if (stock_of(dbcur, line.seed) != stock || line.done.quantity <= 0 ||
-                (order && billed_on && billed_on != order))
-                continue;
-            const i64 known = std::min(line.done.quantity, named), left = line.done.quantity - known;
+            if (stock_of(dbcur, line.seed) != stock || (order && billed_on && billed_on != order)) continue;
+            const i64 known = std::clamp<i64>(line.done.quantity, 0, std::max<i64>(named, 0)),
+                      left = line.done.quantity - known;
             named -= known;
             if (!left || (!load.seed.lot && !order && !is_same_bags(left, day, stocked(load), load_day))) continue;
-            ahead.bills.insert(text_in(bill, pi::number));
-            ahead.quantity += left;
+            if (left > 0) ahead.bills.insert(text_in(bill, pi::number));
+            ahead.quantity += left;  // what has gone back is none of it
         }
     }
-    return ahead;
+    return ahead.quantity > 0 ? ahead : BilledAhead();
 }
 
 // What is a load on the one may be several lines on the other.
