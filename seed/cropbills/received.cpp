@@ -122,23 +122,14 @@ std::string SeedBill::brought_by_others(std::span<const seed::Load> loads) const
     return seed::named(names);
 }
 
-// They came on the order that it names: just as much as it is for, or as much again isn't open there.
+// They came on the order that it names, and are just as much as it is for.
 bool SeedBill::is_surely_for(u16 line, std::span<const seed::Load> loads) const
 {
-    const DMA address = rlget(nullptr, p_.p_PO, line);
-    const Record order(is_void() ? nullptr : rcredf(dbcur, address, po::file));
-    const auto is_its = [=](const seed::Load& load) { return load.contract == address; };
-    if (!order || !std::ranges::all_of(loads, is_its)) return false;
+    const DMA order = is_void() ? 0 : rlget(nullptr, p_.p_PO, line);
     i64 came = 0;
     for (const seed::Load& load : loads) came += load.quantity;
-    const i64 billed = in_stock(line);
-    if (billed > came) return seed::is_same(billed, came);
-    if (loads.size() == 1 && seed::is_same(billed, came)) return true;
-    i64 open = 0;
-    for (const u16 from : open_lines_for(order, line))
-        open += counted_at_least(seed::linked_seed(p_.p_IN, line), quantity_in(fdget(order, po::open_quantity, from)),
-                                 seed::order_measure(order, from), {});
-    return open < billed;
+    return order && std::ranges::all_of(loads, [=](const seed::Load& load) { return load.contract == order; }) &&
+           seed::is_same(in_stock(line), came);
 }
 
 // Who has marked the line himself has said so.
