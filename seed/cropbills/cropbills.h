@@ -268,10 +268,12 @@ private:
     bool is_surely_for(u16 line, std::span<const seed::Load> loads) const;
     bool is_for(u16 line, std::span<const seed::Load> loads, const std::string& receivers);
     i64 name_what_came(u16 line, i64 missing, const seed::Deliveries& lot);
-    bool comes_later(u16 line, i64 missing) const;
+    bool comes_later(u16 line) const;
     void part_rest(u16 line, i64 missing);
     void leave_order_of_truck(u16 line);
     void leave_order_received(u16 line, const seed::Delivery& its);
+    void forget_void_receivers();
+    i64 ask_what_came(u16 line, Received& all, const std::set<DMA>& brought);
     i64 came_now(const Received& all) const;
     bool lacks_what_came() const;  // others were quicker; told so
 

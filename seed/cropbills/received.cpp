@@ -195,12 +195,12 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
-bool SeedBill::comes_later(u16 line, i64 missing) const
+bool SeedBill::comes_later(u16 line) const
 {
     const u16 own = line_before(line);
     const std::vector<SeedMove> filed = own ? moves_on(own_.record) : std::vector<SeedMove>();
     const bool is_more = own > filed.size() || !own || in_stock(line) > stocked(filed[own - 1u]);
-    return missing > 0 && is_more && !is_void() && lines() < most_lines &&
+    return is_more && !is_void() && lines() < most_lines &&
            user_agrees("Less of it has come than is billed. Will the rest come later");
 }
 
@@ -232,38 +232,48 @@ i64 SeedBill::came_now(const Received& all) const
     return came;
 }
 
+// Its receiver is void since he was asked.
+void SeedBill::forget_void_receivers()
+{
+    const Received all = received();
+    for (const auto& [line, its] : all.lines)
+        if (is_received_now(line) && its.quantity > 0 && !its.came && !was_typed(p_.p_LC, line))
+            mark_received(line, false);
+}
+
+// Answers how much of the line is billed and hasn't come. brought: by this bill, as it was filed.
+i64 SeedBill::ask_what_came(u16 line, Received& all, const std::set<DMA>& brought)
+{
+    const DMA stock = stock_on(line);
+    const bool was_received = is_received(line);
+    if (!was_received) leave_order_of_truck(line);
+    const u32 left_out = was_received ? receives_nothing : moves_nothing;
+    if (!stock || counted(line) <= 0 || flags_of(line) & left_out || (!was_received && brought.contains(stock)))
+        return 0;
+    seed::Deliveries& lot = all.of(stock);
+    const i64 missing = was_received ? all.lines[line].missing : in_stock(line);
+    const i64 came = missing && !lot.all.empty() ? name_what_came(line, missing, lot) : 0;
+    if (came && was_received)
+        all = received();
+    else if (came)
+        all.add(line, {});
+    return is_received(line) && !seed::is_same(came, missing) ? missing - came : 0;
+}
+
 // What a receiver has brought is in stock: the bill only tells what it costs.
 bool SeedBill::tell_what_came()
 {
     answers_.clear();
+    forget_void_receivers();
     Received all = received();
-    for (const auto& [line, its] : all.lines)  // whose receiver is void since he was asked
-        if (is_received_now(line) && its.quantity > 0 && !its.came && !was_typed(p_.p_LC, line))
-            mark_received(line, false);
-    std::set<DMA> brought;  // by this bill
+    own_.came = came_now(all);
+    std::set<DMA> brought;
     for (const SeedMove& old : moves_on(own_.record))
         if (old.done.quantity) brought.insert(seed::stock_of(dbcur, old.seed));
-    all = received();
-    own_.came = came_now(all);
     std::map<u16, i64> rests;
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const DMA stock = stock_on(line);
-        const bool was_received = is_received(line);
-        if (!was_received) leave_order_of_truck(line);
-        const u32 left_out = was_received ? receives_nothing : moves_nothing;
-        if (!stock || counted(line) <= 0 || flags_of(line) & left_out || (!was_received && brought.contains(stock)))
-            continue;
-        seed::Deliveries& lot = all.of(stock);
-        if (lot.all.empty()) continue;
-        i64 missing = was_received ? all.lines[line].missing : in_stock(line);
-        const i64 came = missing ? name_what_came(line, missing, lot) : 0;
-        if (came && was_received)
-            all = received();
-        else if (came)
-            all.add(line, {});
-        missing = seed::is_same(came, missing) ? 0 : missing - came;
-        if (is_received(line) && comes_later(line, missing)) rests[line] = missing;
-    }
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (const i64 missing = ask_what_came(line, all, brought); missing > 0 && comes_later(line))
+            rests[line] = missing;
     for (const auto& [line, missing] : std::views::reverse(rests)) part_rest(line, missing);
     all = received();
     for (const auto& [line, its] : all.lines) {

@@ -322,11 +322,7 @@ void Deliveries::add_loads(MMD* process)
         own->cents += cents;
         own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
     }
-    for (Load& load : loads) {
-        Delivery& its = join(places_of(load));
-        if (its.growers.empty()) its.growers = orders_[load.contract].growers;
-        its.loads.push_back(std::move(load));
-    }
+    for (const Load& load : loads) of({&load, 1}).loads.push_back(load);
 }
 
 void Deliveries::add_bill(MMD* bill, DMA typed, std::span<const Waiting> naming)

@@ -1,7 +1,7 @@
 // Seed that comes into a lot by receivers, and the bills whose lines name them. Whichever of the two is filed last sees to it
 // that what the receivers have brought = what the bills have taken back of it + what no bill is for yet.
-// For which receivers a bill is stands on its line alone. A truck that is typed anew, or brings the rest, is written there, too,
-// when it is filed; a void one that is named there brings nothing.
+// For which receivers a bill is stands on its line alone. As long as one lacks seed, whoever brings some is asked whether it is
+// that: then his receiver is written there, too, when it is filed. A void one that is named there brings nothing.
 #pragma once
 #include <list>
 #include <set>
