@@ -7,7 +7,7 @@
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
-#include "../../trade/seed/growers_paid.h"
+#include "../../trade/seed/came_before.h"
 #include "../../trade/seed/varieties.h"
 #include "plain_text.h"
 #include "rec/lot.h"

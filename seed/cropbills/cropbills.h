@@ -7,6 +7,7 @@
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
 #include "../../trade/seed/bought_seed.h"
+#include "../../trade/seed/came_before.h"
 #include "../../trade/seed/later_costs.h"
 #include "../../trade/seed/growers_paid.h"
 #include "../../trade/seed/redrawing.h"

@@ -253,13 +253,12 @@ std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone)
 
 Deliveries::Deliveries(u16 dbcur, DMA stock, DMA typed, std::span<const Waiting> naming) : dbcur_(dbcur), stock_(stock)
 {
-    constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
     for (const DMA address : received(dbcur, stock)) {
         const Record document(address == typed ? nullptr : rcred(dbcur, address));
         if (!document) continue;
         if (document->MMD_RCD->RCD_fl != ps::file)
             add_bill(document, typed, naming);
-        else if (brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing))
+        else if (has_brought_crop(document))
             add_loads(document);
     }
     for (Delivery& one : all) std::ranges::stable_sort(one.loads, {}, &Load::when);

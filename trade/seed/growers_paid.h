@@ -13,6 +13,7 @@ enum PaidAs : u16 { harvest_advance = 1, second_advance, third_advance, members_
 constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
 
 bool brings_crop(MMD* process);                          // a receiver does
+bool has_brought_crop(MMD* process);                     // and it is there
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // also processes that name it; void ones are left out
 Drawn loads_drawn(MMD* process);                         // what has come by it, by contract; null: nothing
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
@@ -22,26 +23,6 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 // Numbers of bills by which seed of these lots came on the contract.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
-// A truck has told the order of seed that a bill had brought before.
-bool was_counted_by_truck(u16 dbcur, DMA order, DMA stock, i64 quantity);
-
-// Seed may be billed before its truck comes: then the bill has brought it.
-struct BilledAhead {
-    std::set<std::string> bills;
-    i64 quantity = 0;  // in stock, that no receiver has named
-};
-// vendors: empty, if nobody knows whose the load is. named: how much of it other lines of this receiver have named.
-// order: on which it comes; seed of others isn't meant.
-BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0,
-                         DMA order = 0, u16 load_day = 0);
-std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);
-inline constexpr char came_with_bill[] = "S,T";       // codes of such a load: seed and cost are there from the bill
-inline constexpr char counted_with_bill[] = "S,T,U";  // codes of one that its order has counted by the bill, too
-
-// A load may be typed, and come with a warehouse's file, too. Answers the number of the receiver that has brought one like
-// this the other way, some days before or after it. loads: all that come with it.
-std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
-                           DMA receiver);
 
 DMA brought_by(u16 dbcur, DMA receiver);          // the name on the receiver; 0: none
 std::string still_to_pay(u16 dbcur, DMA lot);     // "No bill has come yet ..."; empty: all is paid
