@@ -252,13 +252,15 @@ bool Process::repeats_bill()
                                   std::back_inserter(agreed_));
             continue;
         }
+        const bool is_more = quantity - left > left / 10;
+        if (is_more && is_on(Plant::receiver) && vendors.empty()) continue;  // nobody has billed it
         const std::string bills = seed::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (!answer->second) continue;
-        if (quantity - left > left / 10) {
+        if (is_more) {
             const std::string its = trade::quantity_text(share(load.quantity, left, quantity));
             const std::string told = "Only " + its + " of it came with " + bills + ".\rType " +
                                      (is_void() ? "it anew, with " : "") + "the rest on a line of its own.";
