@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <set>
 #include <sstream>
 #include "../../document/proposals.h"
@@ -349,20 +350,16 @@ void Process::follow_bills()
         const seed::Delivery& delivery = all.of(loads);
         if (delivery.bills.empty()) continue;
         own_.has_bill = 1;
-        i64 weight = 0;
+        std::vector<i64> values, quantities;
         for (size_t at = 0; at < its.size(); ++at) {
             show_value(out, its[at]);
-            weight += loads[at].usual = loads[at].cents = value_on(out, its[at]);
+            values.push_back(loads[at].usual = loads[at].cents = value_on(out, its[at]));
+            quantities.push_back(loads[at].quantity);
         }
-        const bool has_usual = weight;
-        i64 cents = all.to_bring(loads);
-        if (!has_usual)
-            for (const seed::Load& load : loads) weight += load.quantity;
+        const bool has_values = std::accumulate(values.begin(), values.end(), i64(0));
+        const std::vector<Worth> parts = seed::by_weight({all.to_bring(loads)}, has_values ? values : quantities);
         for (size_t at = 0; at < its.size(); ++at) {
-            const i64 own = has_usual ? loads[at].usual : loads[at].quantity, part = share(cents, own, weight);
-            cents -= part;
-            weight -= own;
-            put_value(out, its[at], part);
+            put_value(out, its[at], seed::sum(parts[at]));
             const bool is_typed = own_.record && was_typed(this->at(out.cost), its[at]) &&
                                   number_at(out.cost, its[at]) != s8btd(fdget(own_.record, pr::out_cost, its[at]));
             if (is_typed && delivery.is_billed())
