@@ -10,7 +10,6 @@ namespace conditioning
 {
 
 using namespace document;
-using seed::operator+;
 namespace pr = rec::process;
 
 Process::Moves Process::moves_on(MMD* process) const

@@ -11,13 +11,13 @@
 namespace seed
 {
 
-struct Later {
+struct LaterLine {
     DMA variety, lot;
     DMA process = 0;  // into which it went, or out of which it came; 0: it is gone
     When came = {};   // with which load; none: it went
-    auto operator<=>(const Later&) const = default;
+    auto operator<=>(const LaterLine&) const = default;
 };
-using LaterLines = std::map<Later, Worth>;  // what the lot is worth more
+using LaterLines = std::map<LaterLine, Worth>;  // what the lot is worth more
 
 // Moves the lots, too. Who corrects something again corrects its document; corrected back, it has none. False: another user
 // holds something, and was named.

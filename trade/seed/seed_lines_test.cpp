@@ -1,6 +1,5 @@
 // What the lines of a document do to lots and varieties when it is filed, filed again, void and back.
 #include "../../runtime/seedfind/stock_fixture.h"
-#include "later_costs.h"
 #include "seed_lines.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_si.h"

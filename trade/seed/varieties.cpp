@@ -207,7 +207,7 @@ std::string price_unit_of(const Measure& in)
     return is_packed ? in.package : std::string{char(in.unit)};
 }
 
-// Older ones may name bags by a word.
+// A word of which nobody can say how much it is means a bag.
 Measure priced_in(const Measure& own, const std::string& unit)
 {
     return measure_typed(own, unit).value_or(Measure{'U', own.package});
@@ -340,7 +340,7 @@ std::string other_bags_left(u16 dbcur, const Seed& seed)
     return left;
 }
 
-// Older lots may call their bags by a word, and have places of that name.
+// On their lot, places may call their bags by a word.
 static bool calls_bags_so(const Seed& seed, const std::string& packed)
 {
     const u16 dbcur = get_thread_dbcur();
