@@ -290,6 +290,11 @@ struct PWSSTRUCT {
     u16 G_prompt, G_fldlin, last_prompt, last_fldlin, last_topline, previous_prompt, previous_fldlin, G_dest_prompt,
         G_dest_fldlin, G_prompt_save, G_fldlin_save, to_prompt, G_topline, skip_input_once, do_get_keyentry,
         saved_prompt, saved_fldlin, saved_sc_page, saved_is_zel, G_is_zel;
+    // Where the button went down, and the line to which that has led: what was typed before may have opened others
+    u16 pressed_prompt, pressed_line, pressed_to;
+    // A cell of a list that waits while something else is put right, so many lines before the last one; 0 = none
+    u16 waiting_prompt;
+    i16 waiting_behind;
     u64 actionflag;
     u16 is_submenu, G_submenu_level, G_pop_submenu, G_custom_menu, G_mouse_menu;
     MMD* ovl_screens[10];

@@ -178,7 +178,8 @@ bool Loop::start()
     if (pws->big_prompt) shrink_big_prompt();
     pws->scr_keypress = pws->scr_idle = 1;
     gbl->gbl_idle = 1;
-    pws->last_prompt = pws->last_fldlin = pws->label_font = pws->value_font = pws->G_mouse_move = 0;
+    pws->last_prompt = pws->last_fldlin = pws->waiting_prompt = pws->label_font = pws->value_font = pws->G_mouse_move =
+        0;
     pws->bar_coupled = 0;  // that was a list of the screen before
     if (pws->G_custom_menu) ++pws->G_custom_menu;
     if (stopped()) return false;

@@ -9,20 +9,6 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
-// Where the button went down, and the line to which that has led: what was typed before may have opened others. When it
-// comes up the cursor stays there.
-static thread_local struct {
-    u16 prompt, line, to;
-} pressed;
-
-// Who clicks on what stands elsewhere while a cell waits to be typed, as on a wrong price, comes back to it with Enter.
-// The cell is counted from the end of its list: a kit that is typed now opens lines above.
-static thread_local struct {
-    const PWS* on;
-    u16 prompt, line, waiting;
-    i32 lines_behind;
-} detour;
-
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
 {
@@ -253,7 +239,7 @@ bool Move::puts_right(u16 clicked) const
     const u16 list = group(clicked);
     const bool is_above = record_of(pws, clicked)->value_box.y < record_of(pws, start)->value_box.y;
     if (!list) return is_above && ck_whichpage(clicked) == ck_whichpage(start);
-    if (!has_text(clicked, u16(L)) && (list != group(start) || L >= start_line)) return false;
+    if (!has_text(clicked, u16(L)) && L >= start_line) return false;
     for (u16 column = 1; column <= pws->maxprompt; ++column)
         if (group(column) == list && is_typed(column, u16(L))) return true;
     return false;
@@ -287,15 +273,17 @@ bool Move::click()
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
     if (pws->G_action == EXIT_PRESS) {
-        pressed = {clicked, pws->G_last_mouse_line, u16(L)};
+        pws->pressed_prompt = clicked;
+        pws->pressed_line = pws->G_last_mouse_line;
+        pws->pressed_to = u16(L);
         if (!puts_right(clicked))
-            detour.on = nullptr;
-        else if (is_waiting(pws, start, start_line))
-            detour = {pws, clicked, u16(L), start, lines_beside(pws, start) - start_line};
-        else
-            detour.prompt = clicked, detour.line = u16(L);  // and on something else
-    } else if (pressed.to && clicked == pressed.prompt && L == pressed.line)
-        L = std::exchange(pressed.to, u16(0));  // the button comes up
+            pws->waiting_prompt = 0;
+        else if (is_waiting(pws, start, start_line)) {
+            pws->waiting_prompt = start;
+            pws->waiting_behind = i16(lines_beside(pws, start) - start_line);
+        }
+    } else if (pws->pressed_to && clicked == pws->pressed_prompt && L == pws->pressed_line)
+        L = std::exchange(pws->pressed_to, u16(0));  // the button comes up
     // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
     if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
     pws->G_mouse_prompt = pws->G_mouse_line = 0;
@@ -617,25 +605,20 @@ bool Move::beside_start(i32 prompt) const
     return from && from->value_box.y == record_of(pws, u32(prompt))->value_box.y;
 }
 
-// Not before he has typed what a program asks for there, as how many of another item, or all lines of an address.
+// Who clicks on what stands elsewhere while a cell waits to be typed, as on a wrong price, comes back to it with Enter. Before
+// that he types what a program asks for there, as how many of another item, and all lines of an address. The cell is counted
+// from the end of its list: what he has typed may bring lines above it.
 void Move::come_back(i32& prompt, i32& line, bool by_code)
 {
-    const bool was_there = detour.on == pws && detour.prompt == pws->last_prompt && detour.line == pws->last_fldlin;
-    if (pws->G_action == EXIT_ENTER && was_there) {
-        const bool is_beside = group(prompt) == group(detour.prompt) && (!group(prompt) || line == detour.line);
-        if (is_beside && (prompt == detour.prompt || (!by_code && !filled(prompt, line)))) {
-            detour.prompt = u16(prompt);
-            detour.line = u16(line);
-        } else {
-            const i32 back = std::max(lines_beside(pws, detour.waiting) - detour.lines_behind, 1);
-            if (!is_typed(detour.waiting, u16(back))) {
-                prompt = detour.waiting;
-                line = back;
-            }
-        }
-    }
-    const bool goes_on = pws->G_action == EXIT_ENTER || pws->G_action == EXIT_PRESS || pws->G_action == EXIT_NONE;
-    if (!goes_on || !pws->last_prompt || detour.prompt != prompt || detour.line != line) detour.on = nullptr;
+    if (!pws->waiting_prompt || pws->G_action == EXIT_PRESS || pws->G_action == EXIT_NONE) return;
+    const bool enters = pws->G_action == EXIT_ENTER, is_there = prompt == pws->last_prompt,
+               is_beside = group(prompt) == group(pws->last_prompt) && (!group(prompt) || line == pws->last_fldlin);
+    if (enters && is_beside && (is_there || (!by_code && !filled(prompt, line)))) return;
+    const u16 waiting = std::exchange(pws->waiting_prompt, u16(0));
+    const i32 behind = std::max(lines_beside(pws, waiting) - pws->waiting_behind, 1);
+    if (!enters || is_typed(waiting, u16(behind))) return;
+    prompt = waiting;
+    line = behind;
 }
 
 void Move::finish(i32 prompt, i32 line, bool by_code)
