@@ -47,7 +47,7 @@ Worth Shelf::issue(const ToMove& wanted, i64 quantity)
     const auto all_there = [&at](const StockLine& line) { return line.at.same_stock(at) ? line.quantity : 0; };
 
     Leaving leaving{wanted.cents == 0, quantity};
-    take(leaving, [&](const StockLine& line) { return named_by(wanted, line); });
+    take(leaving, [&](const StockLine& line) { return std::min(moved_then(wanted, line), all_there(line)); });
     take(leaving, [&](const StockLine& line) { return costs_that(line) ? all_there(line) : 0; });
     take(leaving, all_there);
     at.location = 0;
@@ -60,12 +60,12 @@ Worth Shelf::issue(const ToMove& wanted, i64 quantity)
     return leaving.worth;
 }
 
-i64 Shelf::named_by(const ToMove& wanted, const StockLine& line) const
+i64 Shelf::moved_then(const ToMove& wanted, const StockLine& line) const
 {
     i64 moved = 0;
     for (const Moved& one : wanted.as)
         if (one.item == item && one.stock_line == line.number) moved += one.quantity;
-    return std::min(std::abs(moved), line.quantity);
+    return std::abs(moved);
 }
 
 // One stock line after the other. An average is what as much of each costs.
@@ -150,7 +150,7 @@ void Shelf::put(const Moved& goods)
     if (rest.quantity) note(rest);
 }
 
-// What was missing keeps what it has cost when it left. Answers what is left of the goods.
+// Goods that were missing keep the cost at which they had left. Answers what is left of those that fill them.
 Moved Shelf::fill_missing_with(Moved goods)
 {
     const std::vector<StockLine> lines = stock_.lines;
@@ -164,7 +164,7 @@ Moved Shelf::fill_missing_with(Moved goods)
     return goods;
 }
 
-// Nothing is left of the worth of goods that are gone.
+// Goods that are gone are worth nothing.
 void Shelf::clear_empty()
 {
     const std::vector<StockLine> lines = stock_.lines;
@@ -175,11 +175,12 @@ void Shelf::clear_empty()
     }
 }
 
-// What is missing is filled by what is there of it.
+// Goods that are missing are filled by those that are there.
 void Shelf::fill_missing()
 {
     clear_empty();
     std::vector<StockLine> there = stock_.lines;
+    if (std::ranges::all_of(there, [](const StockLine& line) { return line.quantity >= 0; })) return;
     if (flags & newest_first) std::ranges::reverse(there);
     for (const StockLine& line : there) {
         if (line.quantity <= 0) continue;
@@ -188,7 +189,7 @@ void Shelf::fill_missing()
     }
 }
 
-// What is missing costs what those do that are there. It stays missing: who types its bill anew brings it.
+// Goods that are missing cost what those do that are there. They stay missing: who types their bill anew brings them.
 Moves Shelf::later_costs()
 {
     clear_empty();

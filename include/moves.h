@@ -65,8 +65,8 @@ Moves plan_moves(const ToMove& wanted, i64& cost);
 bool make_moves(const Moves& moves);
 // Both, and the item notes what it costs.
 bool move_stock(const ToMove& wanted, i64& cost, Moves& moved);
-// What stock lines are worth more or less once a document is gone: nothing without goods, and what is missing costs what those
-// do that are there.
+// How much more or less stock lines are worth once a document is gone: nothing without goods, and where goods are missing, what
+// others cost that are there.
 Moves plan_later_costs(DMA item);
 // A bill that ends had told that this is what one costs. Now its item says what the newest goods cost, and work what it did.
 bool forget_cost(DMA item, i64 told, i64 before);

@@ -78,8 +78,7 @@ UnitPrice cost_of(const Goods& goods)
 
 i64 cents_posted(const Goods& goods)
 {
-    i64 cents = 0;
-    for (const Moved& one : goods.moved) cents += one.cents;
+    const i64 cents = cents_of(goods.moved);
     return moved_no_goods(goods.moved) && !cents ? price_of_all(goods.moved_at.value_or(UnitPrice()), goods.quantity)
                                                  : cents;
 }
@@ -87,8 +86,8 @@ i64 cents_posted(const Goods& goods)
 // A cost of one has four decimals: for a hundred pieces that may be a cent.
 static bool is_rounding(i64 cents, i64 quantity) { return std::abs(cents) <= 1 + std::abs(quantity) / 1000000; }
 
-// Of one that has moved. Its stock line can't say it once the last of them is gone; their bill does, also when it was put right
-// since. Where that was deleted, or hadn't come when they left for nothing, their item says it.
+// One of these goods costs what their bill says, also when it was put right since: their stock line can't say it once the last
+// of them is gone. Where the bill was deleted, or hadn't come when they left for nothing, their item says it.
 static std::optional<UnitPrice> cost_by_now(const Moved& move)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -124,10 +123,9 @@ i64 cost_of_taken(const Goods& goods, i64 quantity)
 // They come back to where they had left, unless somebody has typed another cost than theirs: then they lie apart.
 static void come_back_as_sold(Goods& g)
 {
-    i64 then = 0;
-    for (const Moved& one : g.as) then -= one.cents;
-    const i64 posted = g.posted.value_or(price_of_all(g.cost, g.quantity));
-    const bool cost_that = is_rounding(posted - share(then, g.quantity, -g.as_quantity), g.quantity);
+    const i64 posted = g.posted.value_or(price_of_all(g.cost, g.quantity)),
+              then = share(-cents_of(g.as), g.quantity, -g.as_quantity);
+    const bool cost_that = is_rounding(posted - then, g.quantity);
     for (Moved& one : g.as) {
         if (cost_that)
             one.cents = worth_by_now(one);
@@ -163,6 +161,9 @@ static bool take_back_cost(const Goods& g)
     return forget_cost(g.item, share(*g.moved_at, one_piece, g.pieces ? g.pieces : one_piece), g.cost_before);
 }
 
+// ---- What goods cost later. A document gives back just its moves. By now their goods may cost something else: their bill was
+// put right since, or is gone. The stock is worth that at once, and a document of the journal posts the difference.
+
 // Its lines name items, and move none.
 bool says_later_cost(MMD* journal)
 {
@@ -174,7 +175,8 @@ static bool file_later_costs(const Moves& later)
 {
     const u16 dbcur = get_thread_dbcur();
     std::map<std::array<DMA, 4>, Moves> places;
-    for (const Moved& one : later) places[{one.item, one.at.serial, one.at.lot, one.at.location}].push_back(one);
+    for (const Moved& one : later)
+        if (one.cents) places[{one.item, one.at.serial, one.at.lot, one.at.location}].push_back(one);
     std::erase_if(places, [](const auto& place) { return !cents_of(place.second); });
     if (places.empty()) return true;
     const Record company(rcone(dbcur, rec::one::company));
@@ -211,7 +213,7 @@ static bool take_back(const Goods& g, Moves& later)
     return make_moves(back) && take_back_cost(g);
 }
 
-// A document gives back just its moves. What the stock is worth beyond them by now is filed at once, in a document of the journal.
+// Other goods of the same items may stand for those that are gone.
 static bool settle_later_costs(Moves& later)
 {
     std::erase_if(later, [](const Moved& one) { return !krt_is_on_file(get_thread_dbcur(), one.item); });
@@ -224,6 +226,8 @@ static bool settle_later_costs(Moves& later)
     }
     return file_later_costs(later);
 }
+
+// ---- Documents that move goods
 
 void MovingDocument::comes_back()
 {
@@ -372,31 +376,38 @@ static bool may_stay(const Goods& old, const Goods& now)
            (old.quantity == now.quantity || (now.as.empty() && std::ranges::any_of(old.moved, is_itself)));
 }
 
-bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
+// Lines that are the same as before keep their moves. Answers the others.
+static std::vector<Goods*> keep_same(std::vector<Goods>& before, std::vector<Goods>& now)
 {
-    std::vector<Goods> gone = before;
-    for (Goods& old : gone)  // the screen shows no serial number that was deleted since
-        for (DMA* const part : {&old.serial, &old.lot, &old.place})
-            if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
-    std::vector<Goods*> come;
+    std::vector<Goods*> others;
     for (Goods& g : now) {
         if (!g.moves()) continue;
         const auto is_same = [&g](const Goods& old) { return !old.is_back && g.moves_like(old); };
-        auto same = std::ranges::find_if(gone, is_same);
-        if (same == gone.end() && g.has_place && !g.place) {
+        auto same = std::ranges::find_if(before, is_same);
+        if (same == before.end() && g.has_place && !g.place) {
             g.place = gbl->G_default_location;
-            same = std::ranges::find_if(gone, is_same);
+            same = std::ranges::find_if(before, is_same);
         }
-        if (same == gone.end()) {
-            come.push_back(&g);
+        if (same == before.end()) {
+            others.push_back(&g);
             continue;
         }
         g.moved_at = same->moved_at;
         g.cost_before = same->cost_before;
         g.pieces = same->pieces;
         g.moved = same->moved;
-        gone.erase(same);
+        before.erase(same);
     }
+    return others;
+}
+
+bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
+{
+    std::vector<Goods> gone = before;
+    for (Goods& old : gone)  // the screen shows no serial number that was deleted since
+        for (DMA* const part : {&old.serial, &old.lot, &old.place})
+            if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
+    const std::vector<Goods*> come = keep_same(gone, now);
     Moves later;
     for (const Goods& old : gone)
         if (!old.is_back && !take_back(old, later)) return false;
