@@ -88,8 +88,8 @@ struct Places {
         u32 element;   // place of its head; where it would stand when it is missing
         u32 line, at;  // and of one of its lines; 0 = it is missing
     } place[256];
-    u64 used[4];
-    u32 relations;  // where they begin, behind all fields; 0 = not known
+    u64 used[4] = {};
+    u32 relations = 0;  // where they begin, behind all fields; 0 = not known
 
     static u32 index_of(u8 kind, u16 number) { return (number + kind * 128u) % 256; }
     Place* find(u8 kind, u16 number)

@@ -45,6 +45,7 @@ int write_news(Connection& file, const News& news)
     Session& self = session();
     const bool writing = self.writing, reading = std::exchange(file.reading, true);
     const u32 changes = self.changes;
+    ++file.readings;  // since the last one others may have filed
     WriteSet own;
     std::swap(own, file.writes);
     for (const News::Change& change : news.changes) put_change(file, change);

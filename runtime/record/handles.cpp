@@ -323,7 +323,7 @@ void release(MMD* handle, bool keep_lock)
         return;
     }
     core->stored = nullptr;
-    std::free(std::exchange(core->places, nullptr));
+    delete std::exchange(core->places, nullptr);
     if (core->temporary) free_temporary(std::exchange(core->temporary, nullptr));
     core->kind = Kind::none;
     if (core != own_core(handle)) released.push(handle);

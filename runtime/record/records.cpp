@@ -29,50 +29,48 @@ void derive(u16 dbcur, MMD* record)
         fill_derived(dbcur, file, record);
 }
 
-// The record as this thread sees it: what it has written itself comes before what is in the file.
-template <class Use>
-bool read(Connection& file, DMA address, Use&& use)
-{
-    if (!file.writes.records.empty()) {
-        const auto written = file.writes.records.find(address);
-        if (written != file.writes.records.end()) {
-            const Written& record = written->second;
-            if (!record.image) return false;
-            use(reinterpret_cast<const uchar*>(record.image->data()), u32(record.image->size()), record.version);
-            return true;
-        }
-    }
-    file.begin_read();
-    Query query(file, Sql::read);
-    if (!query.bind(i64(address)).row()) return false;
-    const uchar* image = query.bytes(2);
-    const u32 size = query.size(2);
-    if (!image || !image::sound(image, size)) {
-        file.report(SQLITE_CORRUPT);
-        return false;
-    }
-    use(image, size, u32(query.number(1)));
-    return true;
-}
-
 Snapshot snapshot(const uchar* image, u32 size)
 {
     return std::make_shared<const std::string>(reinterpret_cast<const char*>(image), size);
 }
 
+// The record as this thread sees it: what it has written itself comes before what is in the file. Filing asks for the
+// same records again and again, and until the reading ends they stay as they are.
+Stored read(Connection& file, DMA address)
+{
+    if (!file.writes.records.empty())
+        if (const auto written = file.writes.records.find(address); written != file.writes.records.end())
+            return written->second.image ? Stored{written->second.image, written->second.version} : Stored{};
+    file.begin_read();
+    Connection::Known& known = file.known[address / 8 % std::size(file.known)];
+    if (known.address == address && known.reading == file.readings) return known.record;
+    Query query(file, Sql::read);
+    if (!query.bind(i64(address)).row()) return {};
+    const uchar* image = query.bytes(2);
+    const u32 size = query.size(2);
+    if (!image || !image::sound(image, size)) {
+        file.report(SQLITE_CORRUPT);
+        return {};
+    }
+    Stored record{snapshot(image, size), u32(query.number(1))};
+    constexpr u32 largest_kept = 32 * 1024;
+    if (size <= largest_kept) known = {address, file.readings, record};
+    return record;
+}
+
 MMD* read_record(Connection& file, DMA address, bool keep_image)
 {
-    MMD* record = nullptr;
-    PWS* const pws = krt_pws();  // a thread's first one reads records while it is made, so not amid this reading
-    const bool exists = read(file, address, [&](const uchar* image, u32 size, u32 version) {
-        record = new_record(image, size, pws);
-        if (!record) return;
-        record->MMD_RCD->RCD_mlDMA = address;
-        record->MMD_dbID = file.database->number;
-        record->MMD_age = record->MMD_core->stored_version = version;
-        if (keep_image) record->MMD_core->stored = snapshot(image, size);
-    });
-    if (exists && !record) file.report(SQLITE_NOMEM);  // null alone means that it is gone
+    Stored stored = read(file, address);
+    if (!stored.image) return nullptr;
+    MMD* record = new_record(stored.image->data(), u32(stored.image->size()), krt_pws());
+    if (!record) {
+        file.report(SQLITE_NOMEM);  // null alone means that it is gone
+        return nullptr;
+    }
+    record->MMD_RCD->RCD_mlDMA = address;
+    record->MMD_dbID = file.database->number;
+    record->MMD_age = record->MMD_core->stored_version = stored.version;
+    if (keep_image) record->MMD_core->stored = std::move(stored.image);
     return record;
 }
 
@@ -134,29 +132,17 @@ bool lock_for_writing(Connection& file, MMD* record)
         tell_locked(self.locked_by, "Nothing was filed.");
         return false;
     }
-    u32 version = 0;
-    Snapshot image;
-    read(file, address, [&](const uchar* bytes, u32 size, u32 stored) {
-        version = stored;
-        image = snapshot(bytes, size);
-    });
-    if (version != record->MMD_age) {
+    Stored stored = read(file, address);
+    if (stored.version != record->MMD_age) {
         give_up_lock(file.database, address, krt_pws());
         message(MSGF_ATTENTION | MSGF_TIMED, "This record was changed meanwhile. Nothing was filed.");
         return false;
     }
-    record->MMD_core->stored = std::move(image);
-    record->MMD_core->stored_version = version;
+    record->MMD_core->stored = std::move(stored.image);
+    record->MMD_core->stored_version = stored.version;
     record->MMD_lock = 1;
     remember_locked(*file.database, address, record);
     return true;
-}
-
-Snapshot linked_image(Connection& file, DMA address)
-{
-    Snapshot found;
-    read(file, address, [&](const uchar* image, u32 size, u32) { found = snapshot(image, size); });
-    return found;
 }
 
 // Answers whether some of them hold words of linked records.
@@ -169,7 +155,7 @@ bool keys(Connection& file, u16 number, DMA address, const Snapshot& image, std:
         file.database->edition, number, address, reinterpret_cast<const uchar*>(image->data()),
         [&](DMA linked) {
             follows_links = true;
-            return linked_image(file, linked);
+            return read(file, linked).image;
         },
         found);
     return follows_links;
@@ -479,7 +465,7 @@ MMD* rcred(u16 dbcur, DMA address)
 bool krt_is_on_file(u16 dbcur, DMA address)
 {
     Connection* const file = address ? connection(dbcur) : nullptr;
-    return file && read(*file, address, [](const uchar*, u32, u32) {});
+    return file && read(*file, address).image;
 }
 
 DMA krt_link_on_file(MMD* record, u16 relation, u16 line)
@@ -670,8 +656,8 @@ DMA mlget(u16 dbcur, DMA after)
         if (walk.at == after && walk.database == resolve(dbcur))
             return remember_walk(dbcur, walk.file, next_of_file(dbcur, walk.file, after), &walk);
     Connection* file = connection(dbcur);
-    u16 number = 0;
-    if (file) read(*file, after, [&](const uchar* image, u32, u32) { number = image::read_rcd(image).RCD_fl; });
+    const Snapshot image = file ? read(*file, after).image : nullptr;
+    const u16 number = image ? image::read_rcd(reinterpret_cast<const uchar*>(image->data())).RCD_fl : u16(0);
     return remember_walk(dbcur, number, next_of_file(dbcur, number, after), nullptr);
 }
 
@@ -710,7 +696,7 @@ void rcdel(u16 dbcur, MMD* record)
     } else if (!self.failed && is_on_file) {
         const u32 version = core->stored_version + 1;
         Snapshot base = core->stored;
-        if (!base) base = linked_image(*file, address);
+        if (!base) base = read(*file, address).image;
         put(*file, address, record->MMD_RCD->RCD_fl, version, nullptr, core->stored_version, base);
         core->stored = nullptr;
         core->stored_version = version;
@@ -802,7 +788,7 @@ u16 TestLock(u16 dbcur, DMA address, u16 keep, uchar* user, u32 size, MMD** to)
         Server* const server = file->database->server.get();
         if (server && server->is_locked(address, holder) && (Sleep(10), server->is_locked(address, holder)))
             return refuse(holder.c_str());
-        return read(*file, address, [](const uchar*, u32, u32) {}) ? 0 : refuse("[deleted]");
+        return read(*file, address).image ? 0 : refuse("[deleted]");
     }
     if (!take_lock(*file, address, 0)) return refuse(self.locked_by.c_str());
     MMD* record = read_locked(*file, address);

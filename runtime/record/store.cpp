@@ -92,6 +92,9 @@ std::atomic<u32> openings[db_slots];  // rises whenever a number is opened or cl
 // What a thread leaves behind when it ends: the next one finds statements and pages ready.
 std::unique_ptr<Connection> resting[db_slots];
 
+// Nobody asks how much memory SQLite has taken. To count it would cost a lock with each piece.
+[[gnu::constructor]] void leave_memory_uncounted() { sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0); }
+
 int execute(sqlite3* file, const char* sql) { return sqlite3_exec(file, sql, nullptr, nullptr, nullptr); }
 
 int connect(const std::string& path, sqlite3** file, int more = 0)

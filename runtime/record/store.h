@@ -104,13 +104,23 @@ struct WriteSet {
     bool empty() const { return records.empty() && postings.empty() && !ledger_emptied; }
 };
 
+struct Stored {
+    Snapshot image;  // null = there is none
+    u32 version = 0;
+};
+
 struct Connection {
     std::shared_ptr<Database> database;
     u32 opening;  // which opening of that number it belongs to
     sqlite3* file = nullptr;
     bool reading = false;
-    bool unsafe = false;             // it has committed what a power cut would take back
-    u32 readings = 0;                // how many have begun
+    bool unsafe = false;  // it has committed what a power cut would take back
+    u32 readings = 0;     // how many have begun
+    struct Known {
+        DMA address = 0;
+        u32 reading = 0;  // that it was read in
+        Stored record;
+    } known[256];
     u64 read_at = 0;                 // commits of all processes when the reading began
     struct {                         // of a copy, in this step
         bool is_fresh = false;       // a lock has just brought what others have filed
