@@ -225,12 +225,8 @@ std::vector<LineRun> whole_lines(std::vector<LineRun> runs)
     return runs;
 }
 
-u16 line_count(const LineRun& run)
-{
-    u16 lines = 0;
-    for (u16 p = run.first; p <= run.last; ++p) lines = std::max({lines, fdlin(nullptr, p), rllin(nullptr, p)});
-    return lines;
-}
+// Prompt 1 is the one of all missing labels.
+u16 line_count(const LineRun& run) { return krt_lines(nullptr, std::max<u16>(run.first, 2), run.last); }
 
 void clear_line(const LineRun& run, u16 line)
 {

@@ -179,6 +179,7 @@ u16 rllin(MMD* record, u16 relation);
 void rldel(MMD* record, u16 relation, u16 line);  // later links move up
 void rladdb(MMD* record, u16 relation, u16 line, DMA link);
 void rladda(MMD* record, u16 relation, u16 line, DMA link);
+u16 krt_lines(MMD* record, u16 first, u16 last);            // of the longest field or relation of these numbers
 DMA rlgt(MMD* record, u16* relation, u16* line, u16* end);  // the link there, then steps on; relation 0: all
 
 MMD* hndl(MMD* record, i32 field);              // the record that holds a field

@@ -16,14 +16,18 @@ static std::atomic<u32> registry_age{1};
 
 namespace
 {
-struct Binding {
-    u32 age = 0;
-    PWS* pws = nullptr;
+struct Binding {  // asked for with every field that is read, so it has nothing to clean up
+    u32 age;
+    PWS* pws;
+};
+struct Entry {
+    bool is_made = false;
     PWS* root = nullptr;  // made because the thread had none; in use for as long as the thread lives
-    ~Binding();           // a thread that ends leaves no entry behind
+    ~Entry();             // a thread that ends leaves none behind
 };
 }  // namespace
-[[gnu::tls_model("initial-exec")]] static thread_local Binding bound;
+[[gnu::tls_model("initial-exec")]] static constinit thread_local Binding bound = {};
+static thread_local Entry own;
 
 void krt_lock_threads(ushort on)
 {
@@ -74,7 +78,7 @@ static bool remove_thread_pws(const PWS* pws)
     return kept != n;
 }
 
-Binding::~Binding()
+Entry::~Entry()
 {
     if (!gbl) return;
     remove_thread_pws(nullptr);
@@ -83,27 +87,31 @@ Binding::~Binding()
 
 static PWS* own_root()
 {
-    if (bound.root)
-        PutPWS(bound.root);
+    if (own.root)
+        PutPWS(own.root);
     else {
         PWS* root = CreatePWS(nullptr);
         raise_use(root);
-        bound.root = root;
+        own.root = root;
     }
-    return bound.root;
+    return own.root;
 }
 
-// The calling thread's workspace, null when it has none.
-static PWS* find_binding()
+[[gnu::noinline]] static PWS* look_up_binding(u32 age)
 {
-    const u32 age = registry_age;
-    if (bound.pws && bound.age == age) return bound.pws;
     const u32 me = GetCurrentThreadId();
     LockWord lock(registry_lock);
     const auto end = gbl->threadID + bindings(), mine = std::find(gbl->threadID, end, me);
     bound.pws = mine == end ? nullptr : gbl->threadPWS[mine - gbl->threadID];
     bound.age = age;
     return bound.pws;
+}
+
+// The calling thread's workspace, null when it has none.
+static PWS* find_binding()
+{
+    const u32 age = registry_age;
+    return bound.pws && bound.age == age ? bound.pws : look_up_binding(age);
 }
 
 PWS* krt_pws(void)
@@ -130,6 +138,7 @@ void PutPWS(PWS* pws)
                 gbl->threadID[i + 1] = registry_end;
             }
         }
+        own.is_made = true;
         bound.age = registry_age;
         bound.pws = pws;
     }

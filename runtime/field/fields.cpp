@@ -4,16 +4,13 @@
 
 using namespace books;
 
-MMD* record_for(MMD* record, i32 number)
+MMD* record_of_screen(const MMD* which, i32 number)
 {
-    if (!record || record == parent_screen) {
-        PWS* pws = krt_pws();
-        if (record && pws) pws = pws->parentPWS;
-        if (!pws) return nullptr;
-        if (number == 1 && std::strcmp(reinterpret_cast<const char*>(pws->ScreenName), "DIRECTORY")) return nullptr;
-        record = pws->screenRCD;
-    }
-    return record && record->MMD_buf && record->MMD_core->kind != Kind::index ? record : nullptr;
+    const PWS* pws = krt_pws();
+    if (which && pws) pws = pws->parentPWS;
+    if (!pws) return nullptr;
+    const bool is_list = number != 1 || !std::strcmp(reinterpret_cast<const char*>(pws->ScreenName), "DIRECTORY");
+    return is_list ? pws->screenRCD : nullptr;
 }
 
 namespace
@@ -89,7 +86,11 @@ Line find_line(const Target& record, u16 field, u32 line)
     Places::Place* known = remembers && core->places ? core->places->find(image::field, field) : nullptr;
 
     u32 at = element.data(), here = 1;
-    if (known && known->line <= line) at = known->at, here = known->line;
+    if (known && known->line / 2 < line) at = known->at, here = known->line;  // nearer than the beginning
+    for (; here > line; --here) {
+        const void* mark = memrchr(bytes + element.data(), 255, at - 1 - element.data());
+        at = mark ? u32(static_cast<const uchar*>(mark) - bytes) + 1 : element.data();
+    }
     const u32 end = element.next() - 1;  // its closing 0
     while (here < line) {
         const void* mark = std::memchr(bytes + at, 255, end - at);
@@ -98,7 +99,7 @@ Line find_line(const Target& record, u16 field, u32 line)
         ++here;
     }
     if (here > 4 && remembers) {  // also the last one, behind which lines are added one after the other
-        if (!core->places) core->places = static_cast<Places*>(std::calloc(1, sizeof(Places)));
+        if (!core->places) core->places = new (std::nothrow) Places;
         if (!known && core->places) known = core->places->keep(image::field, field, element);
         if (known) known->line = here, known->at = at;
     }
@@ -263,18 +264,40 @@ void fdbin(MMD* handle, i32 field, const void* bytes, u32 size)
     if (bytes && field >= 0) put_whole(handle, field, Taken(bytes, size), true);
 }
 
+static u64 count_lines(const Target& record, u16 field, const image::Element& element)
+{
+    if (!element.found || element.length < 2) return 0;
+    krt_core* core = record.get()->MMD_core;
+    const Places::Place* known =
+        core->kind == Kind::record && core->places ? core->places->find(image::field, field) : nullptr;
+    const uchar* const bytes = record.bytes();
+    const u32 at = known ? known->at : element.data(), here = known ? known->line : 1;
+    return here + u64(std::count(bytes + at, bytes + element.next() - 1, uchar(255)));
+}
+
 u16 fdlin(MMD* handle, i32 field)
 {
     const Target record(handle, field);
     if (!record || record.empty() || field < 0 || field > 65535) return 0;
-    const image::Element element = find_element(record, image::field, u16(field));
-    if (!element.found || element.length < 2) return 0;
-    krt_core* core = record.get()->MMD_core;
-    const Places::Place* known =
-        core->kind == Kind::record && core->places ? core->places->find(image::field, u16(field)) : nullptr;
-    const uchar* const bytes = record.bytes();
-    const u32 at = known ? known->at : element.data(), here = known ? known->line : 1;
-    return countable(here + u64(std::count(bytes + at, bytes + element.next() - 1, uchar(255))));
+    return countable(count_lines(record, u16(field), find_element(record, image::field, u16(field))));
+}
+
+u16 krt_lines(MMD* handle, u16 first, u16 last)
+{
+    const Target record(handle, 0);
+    if (!record || record.empty()) return 0;
+    u64 lines = 0;
+    for (const u8 kind : {image::field, image::relation})
+        for (u32 place = find_element(record, kind, first).place; place < record.rcd().RCD_el;) {
+            image::Head head;
+            std::memcpy(&head, record.bytes() + place, sizeof head);
+            if (head.kind != kind || head.number > last) break;
+            const image::Element element{place, head.length, true};
+            lines = std::max(
+                lines, kind == image::field ? count_lines(record, head.number, element) : element.length / sizeof(DMA));
+            place = element.next();
+        }
+    return countable(lines);
 }
 
 void fddel(MMD* handle, i32 field, u16 line)

@@ -4,7 +4,12 @@
 #include "../record/books.h"
 
 // Null = the running screen, parent_screen = the one that opened it. Prompt 1 holds no data, save the rows of a list.
-MMD* record_for(MMD* record, i32 number);
+MMD* record_of_screen(const MMD* which, i32 number);
+inline MMD* record_for(MMD* record, i32 number)
+{
+    if (!record || record == parent_screen) record = record_of_screen(record, number);
+    return record && record->MMD_buf && record->MMD_core->kind != books::Kind::index ? record : nullptr;
+}
 
 // Programs walk lines with "line <= how many there are", which would never end at the largest number.
 inline u16 countable(u64 lines) { return u16(std::min<u64>(lines, 65534)); }

@@ -10,14 +10,15 @@ using rec::company::settings;
 
 static u16 line_of(MMD* record, const std::string& key)
 {
-    for (u16 line = fdlin(record, settings); line; --line) {
-        std::string_view text = ctext(fdget(record, settings, line)).line();
-        const size_t sign = text.find_first_not_of(' ', key.size());
-        if (sign != text.npos && text[sign] == '=' &&
-            cmpbcn(key.c_str(), fdget(record, settings, line), int(key.size())) == 0)
-            return line;
+    u16 found = 0;  // the last one counts
+    const uchar* text = fdget(record, settings, 1);
+    for (u16 line = 1;; ++line) {
+        const std::string_view setting = ctext(text).line();
+        const size_t sign = setting.find_first_not_of(' ', key.size());
+        if (sign != setting.npos && setting[sign] == '=' && !cmpbcn(key.c_str(), text, int(key.size()))) found = line;
+        text += setting.size();
+        if (!*text++) return found;
     }
-    return 0;
 }
 
 static std::string value_of(MMD* record, u16 line)
