@@ -203,11 +203,11 @@ static size_t texts_of_new(const Kept& m)
     size_t texts = 0;
     for (u16 p = 1; p <= m.pws->maxprompt; ++p) {
         if (p == number || action(p) & PA_DISPLAY) continue;
-        if (!is_blank(fdget(m.pws->screenMMD, rec::screen::preset, p))) continue;  // comes after the start
         const ctext shown(fdget(nullptr, p, 0));
         const std::string_view text = shown.whole();
-        const bool is_nothing = text.find_first_not_of(" .0") == text.npos;  // a total of no lines
-        texts = texts * 31 + std::hash<std::string_view>()(is_nothing ? std::string_view() : text);
+        if (text.find_first_not_of(" .0") == text.npos) continue;                  // a total of no lines
+        if (!is_blank(fdget(m.pws->screenMMD, rec::screen::preset, p))) continue;  // comes after the start
+        texts = (texts + p) * 31 + std::hash<std::string_view>()(text);
     }
     return texts;
 }

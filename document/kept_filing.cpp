@@ -211,15 +211,20 @@ bool hides_lot(const Mapped& row, u16 behind, u16 line)
 // job or posted to suspense. What was gone before the record was opened is no longer shown, and keeps nobody from filing.
 bool names_deleted_ones(Kept& m)
 {
-    std::set<DMA> known;
-    const auto is_gone = [&](DMA link) { return link && known.insert(link).second && is_deleted(m.dbcur, link); };
+    std::set<DMA> known;  // to be there
     for (const Mapped& row : std::span(m.block.rows, m.block.row_count)) {
         const char* const called = named_on(row);
         for (u16 behind = 0; called && behind <= m.links_behind(row.prompt); ++behind)
-            for (u16 line = 1, place = u16(row.prompt + behind); line <= rllin(nullptr, place); ++line) {
+            for (u16 line = 1, place = u16(row.prompt + behind), last = rllin(nullptr, place); line <= last; ++line) {
+                const DMA link = rlget(nullptr, place, line);
+                if (!link || known.contains(link)) continue;
                 const std::string typed(ctext(text_of(row.prompt, line)).line());
                 const bool hides = hides_lot(row, behind, line);
-                if (typed.empty() || (hides && !m.posts()) || !is_gone(rlget(nullptr, place, line))) continue;
+                if (typed.empty() || (hides && !m.posts())) continue;
+                if (!is_deleted(m.dbcur, link)) {
+                    known.insert(link);
+                    continue;
+                }
                 const std::string told =
                     called + (hides ? " error: The lot of \"" + typed + "\" was deleted. Type another one."
                                     : " error: \"" + typed + "\" names what was deleted meanwhile");

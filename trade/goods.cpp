@@ -219,11 +219,10 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
 
 Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
 {
-    Goods goods;
-    if (DatabaseIsSeedCompany()) return goods;  // it names a variety and its lot, which others move
-    DMA* const links[] = {&goods.item, &goods.serial, &goods.lot, &goods.place};
-    for (u16 i = 0; i <= prompts_behind && (!i || goods.item); ++i)
-        *links[i] = rlget(nullptr, u16(prompt_number + i), line);
+    Goods goods{.item = rlget(nullptr, prompt_number, line)};
+    if (!goods.item || DatabaseIsSeedCompany()) return {};  // it names a variety and its lot, which others move
+    DMA* const links[] = {&goods.serial, &goods.lot, &goods.place};
+    for (u16 i = 0; i < prompts_behind; ++i) *links[i] = rlget(nullptr, u16(prompt_number + 1 + i), line);
     return goods;
 }
 

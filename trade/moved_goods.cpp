@@ -6,7 +6,6 @@
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/one.h"
-#include <sstream>
 
 namespace trade
 {
@@ -273,12 +272,18 @@ static void store_moves(MMD* document, const GoodsSlots& slots, u16 line, const 
 
 static void read_moves(MMD* document, const GoodsSlots& slots, u16 line, Goods& g, u16& links)
 {
-    std::istringstream numbers(text_in(document, slots.moved_at, line));
+    const std::string numbers = text_in(document, slots.moved_at, line);
+    const char* at = numbers.c_str();
+    const auto read = [&at](i64& number) {
+        char* end;
+        number = std::strtoll(at, &end, 10);
+        return std::exchange(at, end) != end;
+    };
     i64 cost = 0, pieces = 0;
-    if (!(numbers >> cost)) return;
+    if (!read(cost)) return;
     g.moved_at = UnitPrice(cost);
-    numbers >> g.cost_before;
-    for (Moved one; numbers >> one.stock_line >> one.quantity >> one.cents; g.moved.push_back(one)) {
+    read(g.cost_before);
+    for (Moved one; read(one.stock_line) && read(one.quantity) && read(one.cents); g.moved.push_back(one)) {
         for (DMA* const to : {&one.item, &one.at.serial, &one.at.lot, &one.at.location, &one.at.source})
             *to = rlget(document, slots.moved, ++links);
         if (one.item == g.item) pieces += one.quantity;

@@ -277,7 +277,7 @@ bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
     SoldGroups groups;
     const Keep counted(groups_, &groups);
     std::vector<u16> usual;
-    for (u16 line = 1; line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); line <= last; ++line)
         if (is_taxed_as_usual(line))
             usual.push_back(line);
         else
@@ -822,7 +822,7 @@ PricedLines::UsualPrices PricedLines::usual_prices(u16 changing) const
     const Keep counted(groups_, &usual.groups);
     const auto price_of = [this](u16 line, MMD* item) { return answer_for(line, item, priced_for(line)).price; };
     if (const Record item = item_at(changing)) usual.of_lines[changing] = price_of(changing, item);
-    for (u16 line = 1; are_priced_together() && !usual.groups && line <= lines(); ++line)
+    for (u16 line = 1, last = lines(); are_priced_together() && !usual.groups && line <= last; ++line)
         if (const Record item = item_at(line)) price_of(line, item);  // adds up what all of them sell
     return usual;
 }

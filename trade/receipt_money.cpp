@@ -41,7 +41,7 @@ bool Receipt::is_rest(u16 line) const
 
 bool Receipt::keeps_rest() const
 {
-    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+    for (u16 line = 1, last = line_count(p_.lines()); line <= last; ++line)
         if (cents_at(p_.p_NA, line) && is_rest(line)) return true;
     return false;
 }
@@ -49,7 +49,7 @@ bool Receipt::keeps_rest() const
 bool Receipt::is_overspent() const
 {
     if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;  // else money was only given back
-    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+    for (u16 line = 1, last = line_count(p_.lines()); line <= last; ++line)
         if (cents_at(p_.p_NA, line) < 0 && is_rest(line)) return true;
     return false;
 }

@@ -44,7 +44,7 @@ void keep_typed_income(u16 line, DMA account) { rlput(nullptr, Receipt::started(
 void move_lines(const GL& from, const GL& to)
 {
     const Prompts& p = Receipt::started()->pmt;
-    for (u16 line = 1; line <= line_count(p.lines()); ++line)
+    for (u16 line = 1, last = line_count(p.lines()); line <= last; ++line)
         if (!rlget(nullptr, p.p_SI, line) && from.gl && rlget(nullptr, p.p_IA, line) == from.gl &&
             rlget(nullptr, p.p_DS, line) != from.gl)
             set_account(p.p_IA, line, to);

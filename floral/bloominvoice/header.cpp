@@ -380,7 +380,7 @@ bool Invoice::finds_filed_tax()
     i64 sold = 0;
     for (u16 line = 1; line <= fdlin(own_.record, rec::item_si::income_line); ++line)
         sold += posted_amount(filed, rec::item_si::income_line, line);
-    for (u16 line = 1; line <= lines(); ++line) sold += sign() * cents_at(p_.p_XP, line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) sold += sign() * cents_at(p_.p_XP, line);
     if (sold) return false;  // other goods
     put_cents(p_.p_TA, 0, -sign() * posted_amount(filed, rec::item_si::tax_line, 1));
     return true;

@@ -227,7 +227,7 @@ void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 i64 value_of(const OpenOrder& order)
 {
     i64 value = 0;
-    for (u16 line = 1; line <= order.lines(); ++line)
+    for (u16 line = 1, last = order.lines(); line <= last; ++line)
         value += order.pieces(line) * s8btd(fdget(order.record, order.slots.price, line));
     s8dvr(&value, 1000000);
     return value;
@@ -319,7 +319,7 @@ double orders_with_tax(u16 dbcur, DMA name)
         const DocumentSlots& slots = order.slots;
         const DMA ship_to = rlget(r, slots.ship_to, 1);
         double rate = -1;
-        for (u16 line = 1; line <= order.lines(); ++line) {
+        for (u16 line = 1, last = order.lines(); line <= last; ++line) {
             const double value = double(order.pieces(line)) / one_piece * sbtof(fdget(r, slots.price, line)) / 100.0;
             total += value;
             if (!is_taxed(fdget(r, slots.taxable, line))) continue;

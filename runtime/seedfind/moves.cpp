@@ -481,7 +481,7 @@ bool SeedStep::change(const Seed& seed, What what)
 {
     if (const auto known = lots_.find(seed.lot); known != lots_.end()) return what(known->second->moving);
     const DMA variety = seed.lot ? 0 : master_of(dbcur_, seed.variety);
-    const bool is_rest = std::ranges::any_of(lots_, [variety](const auto& lot) {  // of what its lots have by now
+    const bool is_rest = variety && std::ranges::any_of(lots_, [variety](const auto& lot) {  // of what its lots have by now
         return rlget(lot.second->record, rec::lot::variety, 1) == variety;
     });
     if (is_rest && !write()) return false;

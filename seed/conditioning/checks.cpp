@@ -207,7 +207,7 @@ std::string Process::came_on(u16 line) const
     for (u16 at = 1; at <= line; ++at) times += load(at) == its;
     if (its.first.empty() || times <= times_on(is_void() ? nullptr : own_.record)) return {};
     if (times > 1) return is_void() ? "" : "this receiver";  // he was asked when it was filed
-    for (u16 at = 1; at <= lines(out); ++at) {
+    for (u16 at = 1, last = lines(out); at <= last; ++at) {
         const Seed seed = seed_at(out, at);
         for (const DMA name : seed.lot ? seed::names_of(dbcur, seed.variety) : std::vector<DMA>())
             for (Walk receipts(dbcur, gbl->procix7[dbcur], name, seed.lot); const DMA address : receipts)
@@ -431,7 +431,7 @@ bool Process::gains_weight()
 {
     if (!(operation().makes_seed() || is_on(Plant::compose)) || !pounds_on(in)) return false;
     i64 used = 0;
-    for (u16 line = 1; line <= lines(in); ++line) used += weight_at(in, line);
+    for (u16 line = 1, last = lines(in); line <= last; ++line) used += weight_at(in, line);
     const i64 more = pounds_on(out) - share(used, 1, 10000);
     if (more * 20 <= pounds_on(in)) return false;
     return !user_agrees(("More comes out than goes in: " + std::to_string(more) + " pounds - file anyway").c_str());
@@ -444,7 +444,7 @@ bool Process::loses_weight()
     const Operation done = operation();
     if (!done.makes_seed() && !is_on(Plant::compose)) return false;
     i64 used = 0;
-    for (u16 line = 1; line <= lines(in); ++line)
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
         if (!is_promised(in, line) && !is_supply(seed_at(in, line))) used += weight_at(in, line);
     const i64 made = pounds_on(out) * 10000;
     const bool keeps_weight =

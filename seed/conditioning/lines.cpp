@@ -222,10 +222,10 @@ void Process::tell_other_variety(const Seed& made) const
     const auto is_same = [&](DMA variety) { return seed::is_same_variety(dbcur, variety, made.variety); };
     const Record went_in = variety_of(dbcur, seed_at(in, 1)), comes_out = variety_of(dbcur, made);
     if (!went_in || !comes_out) return;
-    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+    for (u16 line = 1, last = lines(in), last_out = lines(out); line <= last; ++line) {
         const DMA used = seed_at(in, line).variety;
         if (is_same(used)) return;
-        for (u16 other = 1; other <= lines(out); ++other)
+        for (u16 other = 1; other <= last_out; ++other)
             if (used && seed::is_same_variety(dbcur, used, seed_at(out, other).variety)) return;
     }
     message(MSGF_TIMED,
@@ -304,7 +304,7 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
 // As somebody has said for another truck of the same; else what the lot does that it comes into, or what was agreed.
 UnitPrice Process::cost_of_load(u16 line, const Seed& seed, const Measure& measure) const
 {
-    for (u16 other = 1; seed.lot && other <= lines(out); ++other)
+    for (u16 other = 1, last = lines(out); seed.lot && other <= last; ++other)
         if (other != line && seed_at(out, other).lot == seed.lot && !is_proposal(at(out.cost), other))
             return UnitPrice(number_at(out.cost, other));
     const Record lot = lot_of(dbcur, seed), contract(rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file));

@@ -285,10 +285,10 @@ void Process::follow_packed()
         return is_seed(line) && was_proposed(at(out.quantity), line) && !was_typed(p_.p_IT, line);
     };
     i64 left = pounds_on(in) * 10000;
-    for (u16 line = 1; line <= lines(out); ++line)
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (is_seed(line) && !is_only_proposed(line)) left -= weight_at(out, line);
     bool any_packed = false;
-    for (u16 line = 1; line <= lines(out); ++line) {
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (!is_only_proposed(line)) continue;
         const i64 own = weight_at(in, line);
         const bool is_packed = left < own / 2;
@@ -300,7 +300,7 @@ void Process::follow_packed()
         note_proposed(at(out.quantity), line);
         show_value(out, line);
     }
-    for (u16 line = 1; line <= lines(out); ++line) {
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const bool has_others = any_packed && !is_only_proposed(line) && weight_at(out, line) > weight_at(in, line);
         if (has_others == was_proposed(p_.p_CT, line)) continue;
         if (has_others) propose(p_.p_CT, line, "K");
