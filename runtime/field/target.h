@@ -17,7 +17,7 @@ inline u16 countable(u64 lines) { return u16(std::min<u64>(lines, 65534)); }
 class Target
 {
 public:
-    Target(MMD* record, i32 number) : record_(record_for(record, number)), is_screens_(!record)
+    [[gnu::always_inline]] Target(MMD* record, i32 number) : record_(record_for(record, number)), is_screens_(!record)
     {
         if (!record_) return;
         hold_.emplace(record_->MMD_core);
@@ -45,25 +45,24 @@ private:
 };
 
 // Found before, or looked for from the beginning.
-inline image::Element find_element(const Target& record, u8 kind, u16 number)
+[[gnu::always_inline]] inline image::Element find_element(const Target& record, u8 kind, u16 number)
 {
     if (record.empty()) return {u32(sizeof(RCD)), 0, false};
     krt_core* const core = record.get()->MMD_core;
     if (core->kind != books::Kind::record) return image::find(record.bytes(), kind, number);
     books::Places* const places = core->places;
-    if (!places) {  // programs go through a record from its first field on
-        const u32 order = image::order(kind, number);
-        const image::Element element =
-            image::find(record.bytes(), kind, number, order >= core->near.order ? core->near.place : 0);
-        core->near = {element.place, order};
-        return element;
+    if (places)
+        if (const auto* known = places->find(kind, number))
+            return image::find(record.bytes(), kind, number, known->element);
+    const u32 order = image::order(kind, number);
+    // Programs go through a record from its first field on.
+    u32 from = order >= core->near.order ? core->near.place : 0;
+    if (!from && places && kind == image::relation) {
+        if (!places->relations) places->relations = image::find(record.bytes(), image::relation, 0).place;
+        from = places->relations;
     }
-    if (const auto* known = places->find(kind, number))
-        return image::find(record.bytes(), kind, number, known->element);
-    if (kind == image::relation && !places->relations)
-        places->relations = image::find(record.bytes(), image::relation, 0).place;
-    const image::Element element =
-        image::find(record.bytes(), kind, number, kind == image::relation ? places->relations : 0);
-    places->keep(kind, number, element);
+    const image::Element element = image::find(record.bytes(), kind, number, from);
+    core->near = {element.place, order};
+    if (places) places->keep(kind, number, element);
     return element;
 }
