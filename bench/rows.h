@@ -141,9 +141,9 @@ struct Times {  // ms
     void take(const auto& work)
     {
         const double worked_before = worked_ms();
-        const auto begin = Clock::now();
+        const Stopwatch watch;
         work();
-        passed.push_back(ms_since(begin));
+        passed.push_back(watch.ms());
         worked.push_back(worked_ms() - worked_before);
     }
 };
