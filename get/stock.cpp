@@ -117,7 +117,7 @@ void Plan::find_parts(DMA item, i64 quantity, u16 depth)
 {
     const Record record(rcredf(dbcur_, item, gbl->invfile[dbcur_]));
     if (!record) return;
-    const bool has_none = stock_flags(dbcur_, record) & NO_STOCK;
+    const bool has_none = has_no_stock(record);
     if (!has_none || !rlget(record, rec::inv::part, 1)) {
         const auto same = std::ranges::find(parts, item, &Part::item);
         if (same == parts.end()) return parts.push_back({item, quantity, has_none});
@@ -323,7 +323,7 @@ Value value_of(const Value* given)
 // As a document does, but for the moves, which nobody keeps. False: another user holds what must change.
 bool adjust_stock(ToMove wanted, MMD* item, i64 more, i64& cost)
 {
-    const bool is_kit = stock_flags(get_thread_dbcur(), item) & NO_STOCK && rlget(item, rec::inv::part, 1);
+    const bool is_kit = has_no_stock(item) && rlget(item, rec::inv::part, 1);
     if (wanted.quantity > 0 && !is_kit) wanted.cents = divided(__int128(cost + more) * wanted.quantity, i64(one_cent));
     if (krt_pws()->G_1control & GC1_COST_ONLY) return plan_moves(wanted, cost), true;
     const i64 usual = cost;
@@ -346,11 +346,16 @@ DMA add_to_counts(DMA address, i64 in_transit, i64 committed)
 
 }  // namespace
 
+// Whoever sells a kit takes its parts off their shelves: one that is bought comes to stand there.
+bool has_no_stock(MMD* item)
+{
+    const u16 own = fixget<u16>(item, rec::inv::flags);
+    return own & NO_STOCK || (own & rec::inv::f_kit && rlget(item, rec::inv::part, 1));
+}
+
 u16 stock_flags(u16 dbcur, MMD* item)
 {
-    u16 own = fixget<u16>(item, rec::inv::flags);
-    // Whoever sells a kit takes its parts off their shelves: one that is bought comes to stand there.
-    if (own & rec::inv::f_kit && rlget(item, rec::inv::part, 1)) own |= NO_STOCK;
+    const u16 own = u16(fixget<u16>(item, rec::inv::flags) | (has_no_stock(item) ? NO_STOCK : 0));
     return own & (LAST_FIRST | AVERAGE | UNIT_COST | KEEP_COST) ? own : u16(own | usual_costing(dbcur));
 }
 
@@ -413,7 +418,7 @@ bool forget_cost(DMA address, i64 told, i64 before)
     const u16 dbcur = get_thread_dbcur();
     Record item(read_to_change(dbcur, address, gbl->invfile[dbcur]));
     if (!item) return !krt_locked_by()[0];
-    i64 now = stock_flags(dbcur, item) & NO_STOCK ? before : told;
+    i64 now = has_no_stock(item) ? before : told;
     for (const StockLine& line : StockLines(item).lines)
         if (line.quantity > 0 && line.cents > 0) now = divided(line.cents * one_cent, line.quantity);
     if (now == told || std::abs(unit_cost(item) - told) > 1) return true;

@@ -62,6 +62,7 @@ DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doublei
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
+bool has_no_stock(MMD* item);           // nobody counts it
 u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
 i64 worth_in_books(MMD* item);          // cents, of what is in stock of it: so much stands on its account
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,

@@ -63,8 +63,7 @@ bool is_certificate(MMD* item) { return item && fixget<u32>(item, rec::inv::flag
 
 bool may_run_out(MMD* item)
 {
-    return !(stock_flags(get_thread_dbcur(), item) & rec::inv::f_no_stock) &&
-           !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
+    return !has_no_stock(item) && !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
 }
 
 bool follows_price(MMD* item)
@@ -97,7 +96,7 @@ GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const Good
 static bool is_work(u16 dbcur, MMD* item, u16 depth = 0)
 {
     constexpr u16 deepest_kit = 16;
-    if (!(stock_flags(dbcur, item) & rec::inv::f_no_stock)) return false;
+    if (!has_no_stock(item)) return false;
     for (u16 n = 1; n <= rllin(item, rec::inv::part) && depth < deepest_kit; ++n) {
         const Record part(rcredf(dbcur, rlget(item, rec::inv::part, n), gbl->invfile[dbcur]));
         if (part && !is_work(dbcur, part, u16(depth + 1))) return false;

@@ -144,7 +144,7 @@ static bool move_goods(Goods& g)
     if (g.has_place && !g.place) g.place = gbl->G_default_location;
     if (g.as_bought && !g.pieces) g.pieces = Quantity(fixget<i32>(item, rec::inv::unit_factor));
     if (!g.pieces) g.pieces = one_piece;
-    const bool forgets = stock_flags(dbcur, item) & rec::inv::f_no_stock;  // no stock remembers what an hour has cost
+    const bool forgets = has_no_stock(item);  // no stock remembers what an hour has cost
     if (forgets && g.as_bought && g.quantity > 0) g.cost_before = fixget<i64>(item, rec::inv::cost);
     if (g.quantity > 0 && g.as_quantity < 0) come_back_as_sold(g);
     i64 cost = 0;

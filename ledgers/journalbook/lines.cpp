@@ -515,7 +515,7 @@ i64 taken_in_kits(const Goods& kits, const Goods& own)
     parts.item = own.item;
     if (kits.quantity >= 0 || kits.item == own.item || !is_same_stock(parts, own)) return 0;
     const Record kit(rcredf(dbcur, kits.item, gbl->invfile[dbcur]));
-    if (!kit || !(stock_flags(dbcur, kit) & rec::inv::f_no_stock)) return 0;
+    if (!kit || !has_no_stock(kit)) return 0;
     i64 taken = 0;
     for (u16 part = 1; part <= rllin(kit, rec::inv::part); ++part)
         if (rlget(kit, rec::inv::part, part) == own.item)
