@@ -251,8 +251,9 @@ i64 SeedBill::ask_what_came(u16 line, Received& all, const std::set<DMA>& brough
     if (!stock || counted(line) <= 0 || flags_of(line) & left_out || (!was_received && brought.contains(stock)))
         return 0;
     seed::Deliveries& lot = all.of(stock);
+    if (lot.all.empty()) return 0;
     const i64 missing = was_received ? all.lines[line].missing : in_stock(line);
-    const i64 came = missing && !lot.all.empty() ? name_what_came(line, missing, lot) : 0;
+    const i64 came = missing ? name_what_came(line, missing, lot) : 0;
     if (came && was_received)
         all = received();
     else if (came)
