@@ -127,6 +127,7 @@ private:
     bool beside_start(i32 prompt) const;
     void plainer_code();
     bool puts_right(u16 clicked) const;
+    void note_press(u16 clicked);
     void come_back(i32& prompt, i32& line, bool by_code);
     void finish(i32 prompt, i32 line, bool by_code);
     i32 follow_next_prompt(i32 prompt, i32 line);
@@ -233,7 +234,8 @@ i32 Move::longest() const
     return most;
 }
 
-// Above the lines, or on one that somebody has typed or has on file: what an order brings is looked through.
+// Who clicks on a heading above the lines, or on a line that somebody has typed or has on file, puts something right. Lines that
+// an order brings are only looked through.
 bool Move::puts_right(u16 clicked) const
 {
     const u16 list = group(clicked);
@@ -243,6 +245,19 @@ bool Move::puts_right(u16 clicked) const
     for (u16 column = 1; column <= pws->maxprompt; ++column)
         if (group(column) == list && is_typed(column, u16(L))) return true;
     return false;
+}
+
+void Move::note_press(u16 clicked)
+{
+    pws->pressed_prompt = clicked;
+    pws->pressed_line = pws->G_last_mouse_line;
+    pws->pressed_to = u16(L);
+    if (!puts_right(clicked))
+        pws->waiting_prompt = 0;
+    else if (is_waiting(pws, start, start_line)) {
+        pws->waiting_prompt = start;
+        pws->waiting_behind = i16(lines_beside(pws, start) - start_line);
+    }
 }
 
 bool Move::click()
@@ -272,17 +287,9 @@ bool Move::click()
     }
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
-    if (pws->G_action == EXIT_PRESS) {
-        pws->pressed_prompt = clicked;
-        pws->pressed_line = pws->G_last_mouse_line;
-        pws->pressed_to = u16(L);
-        if (!puts_right(clicked))
-            pws->waiting_prompt = 0;
-        else if (is_waiting(pws, start, start_line)) {
-            pws->waiting_prompt = start;
-            pws->waiting_behind = i16(lines_beside(pws, start) - start_line);
-        }
-    } else if (pws->pressed_to && clicked == pws->pressed_prompt && L == pws->pressed_line)
+    if (pws->G_action == EXIT_PRESS)
+        note_press(clicked);
+    else if (pws->pressed_to && clicked == pws->pressed_prompt && L == pws->pressed_line)
         L = std::exchange(pws->pressed_to, u16(0));  // the button comes up
     // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
     if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
@@ -616,7 +623,7 @@ void Move::come_back(i32& prompt, i32& line, bool by_code)
     if (enters && is_beside && (is_there || (!by_code && !filled(prompt, line)))) return;
     const u16 waiting = std::exchange(pws->waiting_prompt, u16(0));
     const i32 behind = std::max(lines_beside(pws, waiting) - pws->waiting_behind, 1);
-    if (!enters || is_typed(waiting, u16(behind))) return;
+    if (!enters || !is_waiting(pws, waiting, u16(behind))) return;
     prompt = waiting;
     line = behind;
 }
