@@ -143,15 +143,8 @@ void Shelf::receive(const ToMove& wanted, i64 quantity, i64 cents)
     fill_missing();
 }
 
-void Shelf::put(const Moved& goods)
-{
-    if (!goods.quantity) return;
-    const Moved rest = fill_missing_with(goods);
-    if (rest.quantity) note(rest);
-}
-
-// Goods that were missing keep the cost at which they had left. Answers what is left of those that fill them.
-Moved Shelf::fill_missing_with(Moved goods)
+// What is missing of them is filled first, and keeps the cost at which it had left.
+void Shelf::put(Moved goods)
 {
     const std::vector<StockLine> lines = stock_.lines;
     for (const StockLine& missing : lines) {
@@ -161,7 +154,7 @@ Moved Shelf::fill_missing_with(Moved goods)
         goods.cents -= product_by(goods.cents, quantity, goods.quantity);
         goods.quantity -= quantity;
     }
-    return goods;
+    if (goods.quantity) note(goods);
 }
 
 // Goods that are gone are worth nothing.
@@ -175,7 +168,7 @@ void Shelf::clear_empty()
     }
 }
 
-// Goods that are missing are filled by those that are there.
+// Goods that are there fill what is missing as if they came now.
 void Shelf::fill_missing()
 {
     clear_empty();
@@ -184,8 +177,9 @@ void Shelf::fill_missing()
     if (flags & newest_first) std::ranges::reverse(there);
     for (const StockLine& line : there) {
         if (line.quantity <= 0) continue;
-        const Moved rest = fill_missing_with({item, line.number, line.quantity, line.cents, line.at});
-        note({item, line.number, rest.quantity - line.quantity, rest.cents - line.cents, line.at});
+        const Moved goods{item, line.number, line.quantity, line.cents, line.at};
+        note(-goods);
+        put(goods);
     }
 }
 

@@ -34,8 +34,7 @@ private:
     void take(Leaving& leaving, const HowMany& how_many);
     void cost_as_average(Leaving& leaving, const StockLines& before, const StockPlace& here);
     void run_short(Leaving& leaving, StockPlace at);
-    void put(const Moved& goods);
-    Moved fill_missing_with(Moved goods);
+    void put(Moved goods);
 
     StockLines stock_;
 };

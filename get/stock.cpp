@@ -85,7 +85,6 @@ private:
     i64 cost_of_one(MMD* item, i64 own) const;
     void issue(Part& part);
     i64 issue_all(MMD* item);
-    Worth worth_now(const Part& part) const;
     void weigh_parts();
     void receive(const Part& part, i64 cents);
     i64 receive_all();
@@ -192,23 +191,21 @@ i64 Plan::issue_all(MMD* item)
     return cost;
 }
 
-// If it left now.
-Worth Plan::worth_now(const Part& part) const
-{
-    Shelf shelf = shelf_of(part.item);
-    if (part.is_work || part.item == wanted_.item) return Worth(shelf.cost) * part.quantity;
-    return shelf.issue({part.item, wanted_.at, -part.quantity}, part.quantity);
-}
-
-// A vendor is paid for goods, not for the work in a kit.
+// What they would cost if they left now. A vendor is paid for goods, not for the work in a kit.
 void Plan::weigh_parts()
 {
+    Worth all = 0;
     for (Part& part : parts) {
-        if (!part.worth) part.worth = worth_now(part);
+        Shelf shelf = shelf_of(part.item);
+        if (!part.worth)
+            part.worth = part.is_work || part.item == wanted_.item
+                             ? Worth(shelf.cost) * part.quantity
+                             : shelf.issue({part.item, wanted_.at, -part.quantity}, part.quantity);
         if (part.worth < 0 || (part.is_work && wanted_.flags & STOCK_FROM_VENDOR)) part.worth = 0;
+        all += part.worth;
     }
-    if (std::ranges::any_of(parts, [](const Part& part) { return part.worth != 0; })) return;
-    for (Part& part : parts) part.worth = std::max<i64>(part.quantity, 1);
+    for (Part& part : parts)
+        if (!all) part.worth = std::max<i64>(part.quantity, 1);
 }
 
 void Plan::receive(const Part& part, i64 cents)
