@@ -32,9 +32,9 @@ i64 Shelf::Leaving::add(Worth more)
     return in_cents(worth) - before;
 }
 
-// What a corrected line had leaves from where it did, and a vendor gets back the goods of his bill. Then those leave that have
-// cost what is posted for them, as a vendor credits them, and then any. Goods that are wanted at one place are helped out by
-// those that lie nowhere in particular.
+// The first to leave are those that this line had before it was corrected, or that came with the bill which the vendor credits.
+// Then those go that have cost what is posted for them, and then any that lie there. Where these are too few, others help out
+// that lie nowhere in particular.
 Worth Shelf::issue(const ToMove& wanted, i64 quantity)
 {
     fill_missing();
@@ -43,27 +43,27 @@ Worth Shelf::issue(const ToMove& wanted, i64 quantity)
     const auto costs_that = [posted](const StockLine& line) {
         return posted && std::abs(divided(one_cent * line.cents, line.quantity) - posted) <= 1;
     };
-    StockPlace at = wanted.at;
-    const auto all_there = [&at](const StockLine& line) { return line.at.same_stock(at) ? line.quantity : 0; };
+    const auto all_at = [](const StockPlace& at) {
+        return [at](const StockLine& line) { return line.at.same_stock(at) ? line.quantity : 0; };
+    };
+    const auto all_there = all_at(wanted.at);
 
     Leaving leaving{wanted.cents == 0, quantity};
-    take(leaving, [&](const StockLine& line) { return std::min(moved_then(wanted, line), all_there(line)); });
+    take(leaving, [&](const StockLine& line) { return std::min(moved_before(wanted, line), all_there(line)); });
     take(leaving, [&](const StockLine& line) { return costs_that(line) ? all_there(line) : 0; });
     take(leaving, all_there);
-    at.location = 0;
-    take(leaving, all_there);
-    at.lot = 0;
-    take(leaving, all_there);
+    take(leaving, all_at({wanted.at.serial, wanted.at.lot}));
+    take(leaving, all_at({wanted.at.serial}));
     if (flags & rec::inv::f_average && !leaving.is_free) cost_as_average(leaving, before, wanted.at);
     if (leaving.open) run_short(leaving, wanted.at);
-    fill_missing();
+    clear_empty();
     return leaving.worth;
 }
 
-i64 Shelf::moved_then(const ToMove& wanted, const StockLine& line) const
+i64 Shelf::moved_before(const ToMove& wanted, const StockLine& line) const
 {
     i64 moved = 0;
-    for (const Moved& one : wanted.as)
+    for (const Moved& one : wanted.moved_before)
         if (one.item == item && one.stock_line == line.number) moved += one.quantity;
     return std::abs(moved);
 }
@@ -124,7 +124,7 @@ void Shelf::receive(const ToMove& wanted, i64 quantity, i64 cents)
 {
     i64 number = stock_.new_number(), sold = 0;
     Moves sale;
-    for (const Moved& one : wanted.as) {
+    for (const Moved& one : wanted.moved_before) {
         if (one.item != item || !one.stock_line || !one.at.same_stock(wanted.at)) continue;
         if (one.quantity > 0) number = one.stock_line;
         if (one.quantity >= 0) continue;

@@ -30,7 +30,7 @@ private:
     void note(const Moved& move);
     void clear_empty();
     void fill_missing();
-    i64 moved_then(const ToMove& wanted, const StockLine& line) const;
+    i64 moved_before(const ToMove& wanted, const StockLine& line) const;
     void take(Leaving& leaving, const HowMany& how_many);
     void cost_as_average(Leaving& leaving, const StockLines& before, const StockPlace& here);
     void run_short(Leaving& leaving, StockPlace at);

@@ -9,7 +9,6 @@
 namespace
 {
 
-constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_FROM_VENDOR;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
@@ -81,7 +80,7 @@ public:
 private:
     Shelf shelf_of(DMA item) const;
     void find_parts(DMA item, i64 quantity, u16 depth = 0);
-    bool find_parts_of_then();
+    bool find_parts_moved_before();
     i64 cost_of_one(MMD* item, i64 own) const;
     void issue(Part& part);
     i64 issue_all(MMD* item);
@@ -102,7 +101,7 @@ Plan::Plan(const ToMove& wanted, u16 only_part) : wanted_(wanted), only_part_(on
     if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)) return;
     wanted_.quantity = -product_by(wanted.quantity, wanted.price, one_piece);
     wanted_.cents = 0;
-    wanted_.as = {};
+    wanted_.moved_before = {};
 }
 
 Shelf Plan::shelf_of(DMA item) const
@@ -132,10 +131,10 @@ void Plan::find_parts(DMA item, i64 quantity, u16 depth)
 }
 
 // What had moved for as many of them moves again, whatever the item says today.
-bool Plan::find_parts_of_then()
+bool Plan::find_parts_moved_before()
 {
-    if (wanted_.as.empty() || !wanted_.as_quantity) return false;
-    for (const Moved& one : wanted_.as) {
+    if (wanted_.moved_before.empty() || !wanted_.quantity_before) return false;
+    for (const Moved& one : wanted_.moved_before) {
         if (!one.quantity && (one.stock_line || one.item == wanted_.item)) continue;  // beside the goods
         auto part = std::ranges::find(parts, one.item, &Part::item);
         if (part == parts.end()) part = parts.insert(part, {one.item, 0, true});
@@ -144,8 +143,8 @@ bool Plan::find_parts_of_then()
         part->worth -= one_cent * one.cents;
     }
     for (Part& part : parts) {
-        part.quantity = product_by(part.quantity, wanted_.quantity, wanted_.as_quantity);
-        part.worth = part.worth * wanted_.quantity / wanted_.as_quantity;
+        part.quantity = product_by(part.quantity, wanted_.quantity, wanted_.quantity_before);
+        part.worth = part.worth * wanted_.quantity / wanted_.quantity_before;
         if (part.worth < 0) part.worth = -part.worth;
     }
     return true;
@@ -169,11 +168,11 @@ i64 Plan::cost_of_one(MMD* item, i64 own) const
 void Plan::issue(Part& part)
 {
     Shelf shelf = shelf_of(part.item);
-    if (!part.is_work)
-        part.worth = shelf.issue(wanted_, -part.quantity);
-    else if (!part.worth)
-        part.worth = -Worth(shelf.cost) * part.quantity;
-    if (part.is_work) shelf.moves = {{part.item, 0, 0, -in_cents(part.worth)}};
+    if (part.is_work) {
+        if (!part.worth) part.worth = -Worth(shelf.cost) * part.quantity;
+        return moves.push_back({part.item, 0, 0, -in_cents(part.worth)});
+    }
+    part.worth = shelf.issue(wanted_, -part.quantity);
     moves.insert(moves.end(), shelf.moves.begin(), shelf.moves.end());
 }
 
@@ -225,7 +224,7 @@ i64 Plan::receive_all()
     if (!wanted_.cents) posted_ = in_cents(worth);
     i64 left = posted_;
     for (const Part& part : parts) {
-        const i64 cents = parts.size() == 1 ? left : i64(worth ? left * part.worth / worth : 0);
+        const i64 cents = worth ? i64(left * part.worth / worth) : left;
         worth -= part.worth;
         left -= cents;
         receive(part, cents);
@@ -236,7 +235,7 @@ i64 Plan::receive_all()
 i64 Plan::make()
 {
     const Record item(rcredf(dbcur_, wanted_.item, gbl->invfile[dbcur_]));
-    if (!find_parts_of_then()) find_parts(wanted_.item, wanted_.quantity);
+    if (!find_parts_moved_before()) find_parts(wanted_.item, wanted_.quantity);
     if (is_endless || !item) return 0;
     if (parts.empty() || (parts[0].item == wanted_.item && parts[0].is_work)) {
         // Work, and what else nobody counts. Of gift certificates each counts what is left on it.

@@ -19,8 +19,8 @@ StockLines::StockLines(MMD* item) : last_(fixget<i64>(item, rec::inv::last_line)
     for (u16 n = 1; n <= count; ++n) {
         const i64 quantity = s8btd(fdget(item, rec::inv::stock_quantity, n)),
                   cost = s8btd(fdget(item, rec::inv::stock_cost, n));
-        const uchar *const cents = fdget(item, rec::inv::stock_cents, n), *const number =
-                                                                              fdget(item, rec::inv::stock_number, n);
+        const uchar* const cents = fdget(item, rec::inv::stock_cents, n);
+        const uchar* const number = fdget(item, rec::inv::stock_number, n);
         lines.push_back({ctext(number).line().empty() ? last_ + 1 : s8btd(number),
                          quantity,
                          ctext(cents).line().empty() ? divided(__int128(cost) * quantity, i64(one_cent)) : s8btd(cents),

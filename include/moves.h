@@ -52,10 +52,10 @@ struct ToMove {
     std::optional<i64> cents = {};  // that the stock account gains; none: what they cost
     i64 price = 0;                  // of one: money is kept as that, and some cost a part of it
     u16 flags = 0;                  // STOCK_ and those of the item
-    // What had moved for "as_quantity" of them: by the same line of the document until now, else by the one that this document
-    // corrects, a sale whose goods are back or a bill.
-    std::span<const Moved> as = {};
-    i64 as_quantity = 0;
+    // What had moved, and for how many of them: by the same line until it was corrected, else by the sale or the bill whose
+    // goods come back or go back.
+    std::span<const Moved> moved_before = {};
+    i64 quantity_before = 0;
 };
 
 #pragma GCC visibility push(default)

@@ -27,7 +27,7 @@ static u16 group_of(const PWS* pws, u32 prompt)
     return p ? p->group : 0;
 }
 
-static bool has_text(u16 prompt, u16 line) { return has_words(fdget(nullptr, prompt, line)); }
+static bool filled(i32 prompt, i32 line) { return line > 0 && has_words(fdget(nullptr, u16(prompt), u16(line))); }
 // By somebody, or it is on file.
 static bool is_typed(u16 prompt, u16 line)
 {
@@ -48,7 +48,7 @@ static bool is_waiting(const PWS* pws, u16 prompt, u16 line)
 {
     const std::string text(ctext(fdget(nullptr, prompt, line)).line());
     const bool is_proposed = text == ctext(fdget(nullptr, proposals_of(prompt), line)).line();
-    return group_of(pws, prompt) && (!has_text(prompt, line) || is_proposed);
+    return group_of(pws, prompt) && (!filled(prompt, line) || is_proposed);
 }
 
 namespace
@@ -64,8 +64,8 @@ public:
         : pws(pws),
           start(pws->G_prompt ? pws->G_prompt : 1),
           start_line(pws->G_fldlin),
-          P(start),
-          L(start_line),
+          here(start),
+          here_line(start_line),
           code(pws->G_action)
     {
     }
@@ -74,9 +74,9 @@ public:
 private:
     PWS* pws;
     const u16 start, start_line;
-    i32 P, L;       // the prompt that a try starts from, and its line
-    u16 code;       // how the input ended; a try may turn it into a plainer one
-    i32 extra = 0;  // a wheel's notch moves two lines more
+    i32 here, here_line;  // the prompt that a try starts from, and its line
+    u16 code;             // how the input ended; a try may turn it into a plainer one
+    i32 extra = 0;        // a wheel's notch moves two lines more
     bool controls_only = false, passed = false, redirect = true;
 
     void store(i32 prompt, i32 line)
@@ -86,12 +86,11 @@ private:
     }
     u64 word(i32 prompt) const { return prompt > 0 ? word_of(pws, u32(prompt)) : 0; }
     u16 group(i32 prompt) const { return prompt > 0 ? group_of(pws, u32(prompt)) : 0; }
-    u16 group() const { return group(P); }
+    u16 group() const { return group(here); }
     bool can_take(i32 prompt) const { return !(word(prompt) & not_for_cursor) && !is_bar(word(prompt)); }
-    const prompt_c& counting() const { return *record_of(pws, leader_of(pws, u16(P))); }
+    const prompt_c& counting() const { return *record_of(pws, leader_of(pws, u16(here))); }
     i32 most_lines() const { return u16(counting().maxlines); }
     i32 top_line() const { return counting().topline ? counting().topline : 1; }
-    bool filled(i32 prompt, i32 line) const { return line > 0 && has_words(fdget(nullptr, prompt, u16(line))); }
     // Enter leaves such a field at once, as most addresses and telephones have one line: Up and Down reach the others.
     bool has_own_lines(i32 prompt) const { return !group(prompt) && record_of(pws, u32(prompt))->lines > 1; }
     bool row_filled(i32 line) const;
@@ -106,6 +105,7 @@ private:
     i32 tabbed_to(i32 prompt) const;
     i32 longest() const;
 
+    // True: the cursor has its place.
     bool click();
     bool stay();
     void prepare();
@@ -146,7 +146,7 @@ bool Move::row_filled(i32 line) const
 // An empty line ends a list, but not one between others, as those that set a job's heading apart.
 bool Move::has_more_lines() const
 {
-    for (i32 line = L, last = std::max(L, longest()); line <= last; ++line)
+    for (i32 line = here_line, last = std::max(here_line, longest()); line <= last; ++line)
         if (row_filled(line)) return true;
     return false;
 }
@@ -228,7 +228,7 @@ i32 Move::tabbed_to(i32 prompt) const
 i32 Move::longest() const
 {
     const u16 g = group();
-    if (!g) return fdlin(nullptr, P);
+    if (!g) return fdlin(nullptr, here);
     i32 most = 0;
     for (i32 i = g, end = behind_run(g) - 1; i < end; ++i) most = std::max<i32>(most, fdlin(nullptr, i));
     return most;
@@ -241,9 +241,9 @@ bool Move::puts_right(u16 clicked) const
     const u16 list = group(clicked);
     const bool is_above = record_of(pws, clicked)->value_box.y < record_of(pws, start)->value_box.y;
     if (!list) return is_above && ck_whichpage(clicked) == ck_whichpage(start);
-    if (!has_text(clicked, u16(L)) && L >= start_line) return false;
+    if (!filled(clicked, here_line) && here_line >= start_line) return false;
     for (u16 column = 1; column <= pws->maxprompt; ++column)
-        if (group(column) == list && is_typed(column, u16(L))) return true;
+        if (group(column) == list && is_typed(column, u16(here_line))) return true;
     return false;
 }
 
@@ -251,7 +251,7 @@ void Move::note_press(u16 clicked)
 {
     pws->pressed_prompt = clicked;
     pws->pressed_line = pws->G_last_mouse_line;
-    pws->pressed_to = u16(L);
+    pws->pressed_to = u16(here_line);
     if (!puts_right(clicked))
         pws->waiting_prompt = 0;
     else if (is_waiting(pws, start, start_line)) {
@@ -265,34 +265,31 @@ bool Move::click()
     const u16 clicked = pws->G_mouse_prompt;
     const u64 w = word_of(pws, clicked);
     if (!record_of(pws, clicked)) return false;
-    if (is_bar(w)) {
+    if (is_bar(w)) {  // of another list: the cursor goes there
         const u16 g = group(clicked);
-        if (g && g != clicked && g != group()) {
-            P = g;
-            while (P < pws->maxprompt && ((word(P) & not_for_cursor) || is_bar(word(P)))) ++P;
-        }
-        store(P, L);
+        if (g && g != clicked && g != group()) here = std::min<i32>(first_for_cursor(g), pws->maxprompt);
+        store(here, here_line);
         return true;
     }
-    if (w & PA_LIST_ROW) {
-        if (clicked == P && group()) {
+    if (w & PA_LIST_ROW) {  // it is picked, and not typed in
+        if (clicked == here && group()) {
             const u16 g = group();
             i32 i = g + 1;
             while (i <= pws->maxprompt && group(i) == g && !is_ordinary(word(i))) ++i;
-            P = std::min<i32>(i, pws->maxprompt);
+            here = std::min<i32>(i, pws->maxprompt);
         }
-        if (word(P) & PA_VANISHED) return false;
-        store(P, L);
+        if (word(here) & PA_VANISHED) return false;
+        store(here, here_line);
         return true;
     }
-    P = clicked;
-    if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
+    here = clicked;
+    if (!has(pws->G_control, GC_LINE_BACK)) here_line = pws->G_mouse_line;
     if (pws->G_action == EXIT_PRESS)
         note_press(clicked);
-    else if (pws->pressed_to && clicked == pws->pressed_prompt && L == pws->pressed_line)
-        L = std::exchange(pws->pressed_to, u16(0));  // the button comes up
+    else if (pws->pressed_to && clicked == pws->pressed_prompt && here_line == pws->pressed_line)
+        here_line = std::exchange(pws->pressed_to, u16(0));  // the button comes up
     // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
-    if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
+    if (has_own_lines(here)) here_line = std::min<i32>(here_line, fdlin(nullptr, here) + 1);
     pws->G_mouse_prompt = pws->G_mouse_line = 0;
     set(pws->G_control, GC_STAY);
     return false;
@@ -311,13 +308,12 @@ bool Move::stay()
         clear(pws->G_control, GC_REPAINT);
     }
     clear(pws->G_control, GC_STAY);
-    if (!P) P = 1;
-    if (!L) L = 1;
-    const u16 on_page = ck_whichpage(u16(P));
+    if (!here_line) here_line = 1;
+    const u16 on_page = ck_whichpage(u16(here));
     if (on_page && on_page != pws->G_sc_page) page(on_page);
-    if (word(P) & PA_VANISHED) return false;
+    if (word(here) & PA_VANISHED) return false;
     set(pws->G_control, GC_LINE_MOVE);
-    finish(P, L, false);
+    finish(here, here_line, false);
     return true;
 }
 
@@ -351,186 +347,187 @@ void Move::prepare()
         case EXIT_HELP:
             if (!has(pws->G_5control, GC5_JUST_FILED))
                 set(pws->G_control, GC_LINE_MOVE);
-            else if (!(word(P) & PA_SKIP))
+            else if (!(word(here) & PA_SKIP))
                 clear(pws->G_5control, GC5_JUST_FILED);
             break;
         default:
             break;
     }
-    pws->actionflag = word(P);
+    pws->actionflag = word(here);
 }
 
 // The next line of a prompt that stands alone, or the next prompt behind its last filled line.
 Place Move::next_line(bool keep_line_move)
 {
     set(pws->G_control, GC_LINE_MOVE);
-    i32 line = word(start) & PA_BY_LINE ? L + 1 : L;
+    i32 line = word(start) & PA_BY_LINE ? here_line + 1 : here_line;
     line -= take(pws->G_control, GC_LINE_BACK);
-    if (filled(P, L) && line <= most_lines()) return {P, line};
+    if (filled(here, here_line) && line <= most_lines()) return {here, line};
     if (!keep_line_move) clear(pws->G_control, GC_LINE_MOVE);
-    return {P + 1, 1};
+    return {here + 1, 1};
 }
 
 Place Move::enter()
 {
-    const u64 w = word(P);
+    const u64 w = word(here);
     const bool typed_exit = code == EXIT_CHAR;
-    if (typed_exit && pws->G_lastkey == KEY_F1) return {P, L};
+    if (typed_exit && pws->G_lastkey == KEY_F1) return {here, here_line};
     const u16 g = group();
     const bool is_hidden_column = (w & PA_VANISHED) && by_line(word(g));
-    if (!by_line(w) && !is_hidden_column) return {P + 1, L};
+    if (!by_line(w) && !is_hidden_column) return {here + 1, here_line};
     if (!g) {
-        const bool is_left = ((w & PA_SKIP) && L == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
+        const bool is_left = ((w & PA_SKIP) && here_line == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
                              (w & (PA_VANISHED | PA_DISPLAY));
-        return is_left && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
+        return is_left && !typed_exit ? Place{here + 1, here_line} : next_line(typed_exit);
     }
-    if (group(P + 1) == g && (L != start_line || !turns_back(start, first_for_cursor(P + 1)))) return {P + 1, L};
+    if (group(here + 1) == g && (here_line != start_line || !turns_back(start, first_for_cursor(here + 1))))
+        return {here + 1, here_line};
     // Prompts of their own may stand among the numbers of a list: who comes from one, or is past it, goes on behind it.
-    if (L + 1 <= most_lines() && (!passed || group(start) == g)) {
-        if (has_more_lines()) return {g, L + 1};
+    if (here_line + 1 <= most_lines() && (!passed || group(start) == g)) {
+        if (has_more_lines()) return {g, here_line + 1};
         controls_only = false;
     }
-    return {std::max(behind_list(g), behind_list(P)), 1};
+    return {std::max(behind_list(g), behind_list(here)), 1};
 }
 
 Place Move::down_in_list()
 {
-    i32 examined = L + extra;
-    if (examined + 1 <= most_lines() && (extra ? row_filled(examined) : has_more_lines())) return {P, examined + 1};
+    i32 examined = here_line + extra;
+    if (examined + 1 <= most_lines() && (extra ? row_filled(examined) : has_more_lines())) return {here, examined + 1};
     if (extra && examined + 1 <= most_lines()) {
         do --examined;
         while (examined > 1 && !row_filled(examined));
-        return {P, examined + 1};
+        return {here, examined + 1};
     }
-    return {first_for_cursor(behind_list(P)), 1};
+    return {first_for_cursor(behind_list(here)), 1};
 }
 
 Place Move::down()
 {
-    const u64 w = word(P);
+    const u64 w = word(here);
     if (passed && ((w & (PA_DISPLAY | PA_LIST_ROW)) || is_bar(w))) return tab();
     if (!by_line(w)) {
-        if (extra) return {P, L};
-        if (P == start && has_own_lines(P) && L < record_of(pws, start)->lines && filled(P, L)) return {P, L + 1};
-        return {group() ? first_for_cursor(behind_run(P)) : P + 1, L};
+        if (extra) return {here, here_line};
+        if (here == start && has_own_lines(here) && here_line < record_of(pws, start)->lines && filled(here, here_line))
+            return {here, here_line + 1};
+        return {group() ? first_for_cursor(behind_run(here)) : here + 1, here_line};
     }
     if (group()) return down_in_list();
-    i32 line = L + 1 + extra;
-    while (extra && line > 1 && !filled(P, line - 1)) --line;
+    i32 line = here_line + 1 + extra;
+    while (extra && line > 1 && !filled(here, line - 1)) --line;
     line -= take(pws->G_control, GC_LINE_BACK);
-    if (extra || (filled(P, L) && line <= most_lines())) return {P, line};
+    if (extra || (filled(here, here_line) && line <= most_lines())) return {here, line};
     code = EXIT_ENTER;
     clear(pws->G_control, GC_LINE_MOVE);
-    return {P + 1, 1};
+    return {here + 1, 1};
 }
 
 Place Move::previous_prompt()
 {
-    const u64 w = word(P);
-    if ((w & not_for_cursor) || is_bar(w)) return {P - 1, L};
-    if (const i32 from = named_by(P)) return {from, L};
-    if (extra) return {P, L};
+    if (!can_take(here)) return {here - 1, here_line};
+    if (const i32 from = named_by(here)) return {from, here_line};
+    if (extra) return {here, here_line};
     // What leads into the list stands above it, for all of its columns.
     for (i32 column = group(); column && group(column) == group(); ++column)
-        if (const i32 from = named_by(column); from && group(from) != group()) return {from, L};
+        if (const i32 from = named_by(column); from && group(from) != group()) return {from, here_line};
     i32 before = group() - 1;
     while (const u16 g = group(before)) {
         const i32 column = first_for_cursor(g);
-        if (group(column) == g) return {column, L};
+        if (group(column) == g) return {column, here_line};
         before = std::min<i32>(before, g) - 1;  // a list of rows that are only picked
     }
-    return {before, L};
+    return {before, here_line};
 }
 
 Place Move::up()
 {
-    if (!by_line(word(P))) {
+    if (!by_line(word(here))) {
         if (group()) return previous_prompt();
-        if (P == start && has_own_lines(P) && L > 1) return {P, L - 1};
-        const i32 from = named_by(P);
-        return {from ? from : P - 1, L};
+        if (here == start && has_own_lines(here) && here_line > 1) return {here, here_line - 1};
+        const i32 from = named_by(here);
+        return {from ? from : here - 1, here_line};
     }
-    i32 line = L - 1 - extra;
+    i32 line = here_line - 1 - extra;
     if (extra) line = std::max(line, 1);
-    if (line >= 1) return {P, line};
-    if (!group()) return {P - 1, 1};
+    if (line >= 1) return {here, line};
+    if (!group()) return {here - 1, 1};
     return {previous_prompt().prompt, 1};
 }
 
 Place Move::tab()
 {
-    const bool same_list = group() && group(P + 1) == group();
-    return {P + 1, by_line(word(P)) && !same_list ? 1 : L};
+    const bool same_list = group() && group(here + 1) == group();
+    return {here + 1, by_line(word(here)) && !same_list ? 1 : here_line};
 }
 
 Place Move::back()
 {
     const u16 g = group();
-    if (const i32 from = P == start ? tabbed_to(P) : 0) {
-        if (!g || group(from) == g) return {from, g ? L : 1};
-        if (!by_line(word(P)) || L <= 1) return {from, 1};
-        return {behind_run(P) - 1, L - 1};  // last column of the line above
+    if (const i32 from = here == start ? tabbed_to(here) : 0) {
+        if (!g || group(from) == g) return {from, g ? here_line : 1};
+        if (!by_line(word(here)) || here_line <= 1) return {from, 1};
+        return {behind_run(here) - 1, here_line - 1};  // last column of the line above
     }
-    if (!by_line(word(P))) return {P - 1, L};
-    if (!g) return {P - 1, 1};
-    if (P != g) return {P - 1, L};
-    if (L <= 1) return {P - 1, 1};
-    return {behind_run(P) - 1, L - 1};  // last column of the line above
+    if (!by_line(word(here))) return {here - 1, here_line};
+    if (!g) return {here - 1, 1};
+    if (here != g) return {here - 1, here_line};
+    if (here_line <= 1) return {here - 1, 1};
+    return {behind_run(here) - 1, here_line - 1};  // last column of the line above
 }
 
 Place Move::first()
 {
-    const u64 w = word(P);
+    const u64 w = word(here);
     const u16 g = group();
-    if (by_line(w) && L > 1) {
+    if (by_line(w) && here_line > 1) {
         const i32 top = counting().topline;
-        return {P, !top || top == L ? 1 : top};
+        return {here, !top || top == here_line ? 1 : top};
     }
-    if (g && g != P) {
+    if (g && g != here) {
         const i32 column = first_for_cursor(g);
-        if (column < P) return {column, L};
+        if (column < here) return {column, here_line};
     } else if (g && !by_line(w))
-        return {P, L};
+        return {here, here_line};
     if (!g && by_line(w)) set(pws->G_control, GC_LINE_MOVE);
-    return {first_for_cursor(1), L};
+    return {first_for_cursor(1), here_line};
 }
 
 Place Move::page_up()
 {
-    if (!by_line(word(P))) return {P, L};
+    if (!by_line(word(here))) return {here, here_line};
     const i32 top = counting().topline;
-    const i32 line = group() && top < L ? top : L - record_of(pws, u32(P))->lines;
-    return {P, std::max(line, 1)};
+    const i32 line = group() && top < here_line ? top : here_line - record_of(pws, u32(here))->lines;
+    return {here, std::max(line, 1)};
 }
 
 Place Move::page_down()
 {
-    if (!by_line(word(P))) return {P, L};
-    const i32 shown = record_of(pws, u32(P))->lines, bottom = top_line() + shown - 1;
-    const i32 line = group() && L < bottom ? bottom : L + shown;
+    if (!by_line(word(here))) return {here, here_line};
+    const i32 shown = record_of(pws, u32(here))->lines, bottom = top_line() + shown - 1;
+    const i32 line = group() && here_line < bottom ? bottom : here_line + shown;
     const i32 last = longest();
-    return {P, last ? std::min({line, most_lines(), last}) : 1};
+    return {here, last ? std::min({line, most_lines(), last}) : 1};
 }
 
 Place Move::arrow_up()
 {
-    if (by_line(word(P))) {
+    if (by_line(word(here))) {
         set(pws->G_control, GC_LINE_MOVE);
         pws->G_topline = u16(top_line());
-        if (L - 1 >= pws->G_topline) return {P, L - 1};
+        if (here_line - 1 >= pws->G_topline) return {here, here_line - 1};
     }
-    return {nearest_prompt_vert(pws, false), L};
+    return {nearest_prompt_vert(pws, false), here_line};
 }
 
 Place Move::arrow_down()
 {
-    if (by_line(word(P))) {
+    if (by_line(word(here))) {
         set(pws->G_control, GC_LINE_MOVE);
         pws->G_topline = u16(top_line());
-        if (L + 1 <= record_of(pws, u32(P))->lines + pws->G_topline - 1) return {P, L + 1};
+        if (here_line + 1 <= record_of(pws, u32(here))->lines + pws->G_topline - 1) return {here, here_line + 1};
     }
     const i32 below = nearest_prompt_vert(pws, true);
-    return {below, below == P || group(below) == group() ? L : 1};
+    return {below, below == here || group(below) == group() ? here_line : 1};
 }
 
 Place Move::next()
@@ -555,24 +552,24 @@ Place Move::next()
         case EXIT_PGDN:
             return page_down();
         case EXIT_LAST:
-            return {P, by_line(word(P)) ? std::min(longest() + 1, most_lines()) : L};
+            return {here, by_line(word(here)) ? std::min(longest() + 1, most_lines()) : here_line};
         case EXIT_ALT_UP:
             return arrow_up();
         case EXIT_ALT_DOWN:
             return arrow_down();
         case EXIT_ALT_RIGHT:
-            return {nearest_prompt_horz(pws, true), L};
+            return {nearest_prompt_horz(pws, true), here_line};
         case EXIT_ALT_LEFT:
-            return {nearest_prompt_horz(pws, false), L};
+            return {nearest_prompt_horz(pws, false), here_line};
         default:
-            return {P, L};
+            return {here, here_line};
     }
 }
 
 bool Move::passed_over(i32 prompt) const
 {
     const u64 w = word(prompt);
-    if ((w & not_for_cursor) || is_bar(w)) return true;
+    if (!can_take(prompt)) return true;
     if ((w & PA_SKIP) && !has(pws->G_control, GC_LINE_MOVE | GC_STAY)) return true;
     return has(pws->G_control, GC_SKIP_TURN) && !(controls_only && is_ordinary(w));
 }
@@ -612,15 +609,16 @@ bool Move::beside_start(i32 prompt) const
     return from && from->value_box.y == record_of(pws, u32(prompt))->value_box.y;
 }
 
-// Who clicks on what stands elsewhere while a cell waits to be typed, as on a wrong price, comes back to it with Enter. Before
-// that he types what a program asks for there, as how many of another item, and all lines of an address. The cell is counted
-// from the end of its list: what he has typed may bring lines above it.
+// Who clicks on a wrong price while a cell of a list waits to be typed, and puts it right, comes back to that cell with Enter.
+// Before that he types all lines of an address, and what a program asks for beside it, as how many of another item. The cell is
+// counted from the end of its list: what he has typed may bring lines above it.
 void Move::come_back(i32& prompt, i32& line, bool by_code)
 {
     if (!pws->waiting_prompt || pws->G_action == EXIT_PRESS || pws->G_action == EXIT_NONE) return;
-    const bool enters = pws->G_action == EXIT_ENTER, is_there = prompt == pws->last_prompt,
+    const bool enters = pws->G_action == EXIT_ENTER, goes_on_there = prompt == pws->last_prompt,
+               is_asked_for = !by_code && !filled(prompt, line),
                is_beside = group(prompt) == group(pws->last_prompt) && (!group(prompt) || line == pws->last_fldlin);
-    if (enters && is_beside && (is_there || (!by_code && !filled(prompt, line)))) return;
+    if (enters && is_beside && (goes_on_there || is_asked_for)) return;
     const u16 waiting = std::exchange(pws->waiting_prompt, u16(0));
     const i32 behind = std::max(lines_beside(pws, waiting) - pws->waiting_behind, 1);
     if (!enters || !is_waiting(pws, waiting, u16(behind))) return;
@@ -656,8 +654,8 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
 
 void Move::run()
 {
-    if (P > pws->maxprompt || !record_of(pws, u32(P))) P = 1;
-    if (!record_of(pws, 1) || moving == pws) return store(P, L);
+    if (here > pws->maxprompt || !record_of(pws, u32(here))) here = 1;
+    if (!record_of(pws, 1) || moving == pws) return store(here, here_line);
     const Keep once(moving, pws);
     extra = take(pws->G_9control, GC9_WHEEL) ? 2 : 0;
     if (const u16 g = group()) {
@@ -668,10 +666,6 @@ void Move::run()
 
     int wraps = 0;
     for (int tries = 1; tries <= most_tries; ++tries) {
-        const bool no_move = code == EXIT_NONE || code == EXIT_COPY_ROW || code == EXIT_COPY_LINE ||
-                             code == EXIT_IDLE || code == EXIT_TASK || code > EXIT_PRESS;
-        if (tries > 200 && no_move) code = EXIT_NEXT;
-        if (!P) P = 1;
         prepare();
         auto [prompt, line] = next();
         if (prompt <= 0) prompt = pws->maxprompt;
@@ -679,26 +673,25 @@ void Move::run()
             prompt = 1;
             if (++wraps == most_wraps) {  // nothing here takes the cursor
                 set(pws->G_control, GC_LEAVE);
-                return store(1, L);
+                return store(1, here_line);
             }
         }
-        L = line;
+        here_line = line;
         if (!passed_over(prompt)) {
             clear(pws->G_control, GC_LINE_MOVE);
-            return finish(prompt, L, true);
+            return finish(prompt, here_line, true);
         }
-        const u64 w = word(prompt);
         // A wrong button or a new size of the window moves nobody, also not from where only a click leads.
         const bool rests = code == EXIT_NONE || (code > EXIT_PRESS && prompt == start);
-        if (rests && (w & PA_SKIP) && !(w & not_for_cursor) && !is_bar(w)) return finish(prompt, L, true);
+        if (rests && (word(prompt) & PA_SKIP) && can_take(prompt)) return finish(prompt, here_line, true);
         plainer_code();
-        if (prompt == P) code = EXIT_NEXT;  // it leads nowhere from here, and here the cursor can't stay
+        if (prompt == here) code = EXIT_NEXT;  // it leads nowhere from here, and here the cursor can't stay
         clear(pws->G_control, GC_SKIP_TURN | GC_LINE_MOVE);
         passed = true;
-        P = prompt;
+        here = prompt;
     }
     set(pws->G_control, GC_LINE_MOVE);
-    finish(start <= pws->maxprompt ? start : 1, L, true);
+    finish(start <= pws->maxprompt ? start : 1, here_line, true);
 }
 
 void screen_keys(PWS* pws) { Move(pws).run(); }

@@ -23,13 +23,13 @@ struct Goods {
     u8 line_code = 0;           // where kits are sold: whether it is one, or a part
 
     // How its document moves them.
-    DMA come_on = 0;           // the document, as which the stock remembers them
-    bool has_place = true;     // false: the document keeps none
-    bool as_bought = false;    // counted and priced as vendors do: a keg is so many pounds in stock
-    bool is_used = false;      // they are posted elsewhere than where the stock stands, and never come into it
-    DMA corrects = 0;          // the document whose goods these are: a sale's are back, or a vendor's go back
-    Moves as = {};             // what had moved for them there, or by the same line until now,
-    Quantity as_quantity = 0;  // when they were so many
+    DMA come_on = 0;               // the document, as which the stock remembers them
+    bool has_place = true;         // false: the document keeps none
+    bool as_bought = false;        // counted and priced as vendors do: a keg is so many pounds in stock
+    bool is_used = false;          // they are posted elsewhere than where the stock stands, and never come into it
+    DMA corrects = 0;              // the document whose goods these are: a sale's are back, or a vendor's go back
+    Moves moved_before = {};       // there, or by the same line until now
+    Quantity quantity_before = 0;  // for as many of them
 
     // What has moved. It is kept with the line, and given back when that ends.
     Moves moved = {};                   // where nothing did, one without a quantity

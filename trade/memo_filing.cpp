@@ -201,7 +201,7 @@ std::vector<Goods> Memo::goods_to_move(const std::vector<Goods>& invoiced) const
         if (same != invoiced.end()) move_as(own, *same);
         own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         // What was bought for use came into no stock. Posted as stock it leaves there all the same.
-        if (ledger.purchases && !own.is_used && moved_no_goods(own.as)) own.as.clear();
+        if (ledger.purchases && !own.is_used && moved_no_goods(own.moved_before)) own.moved_before.clear();
     }
     return moved;
 }

@@ -42,7 +42,7 @@ static void leave_where_it_stands(Goods& g)
 // would move as it did then.
 static bool stays_out_of_stock(const Goods& goods)
 {
-    if (!goods.is_used || !moved_no_goods(goods.as)) return goods.is_used;
+    if (!goods.is_used || !moved_no_goods(goods.moved_before)) return goods.is_used;
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     return item && (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
@@ -60,8 +60,8 @@ static ToMove wanted_of(const Goods& g)
     wanted.price = g.price;
     if (!g.posted && g.quantity > 0 && g.cost > 0) wanted.cents = price_of_all(g.cost, g.quantity);
     if (g.as_bought && g.come_on) wanted.flags = STOCK_AS_BOUGHT | STOCK_FROM_VENDOR;
-    wanted.as = g.as;
-    wanted.as_quantity = pieces_of(g, g.as_quantity);
+    wanted.moved_before = g.moved_before;
+    wanted.quantity_before = pieces_of(g, g.quantity_before);
     return wanted;
 }
 
@@ -123,9 +123,9 @@ i64 cost_of_taken(const Goods& goods, i64 quantity)
 static void come_back_as_sold(Goods& g)
 {
     const i64 posted = g.posted.value_or(price_of_all(g.cost, g.quantity)),
-              then = share(-cents_of(g.as), g.quantity, -g.as_quantity);
+              then = share(-cents_of(g.moved_before), g.quantity, -g.quantity_before);
     const bool cost_that = is_rounding(posted - then, g.quantity);
-    for (Moved& one : g.as) {
+    for (Moved& one : g.moved_before) {
         if (cost_that)
             one.cents = worth_by_now(one);
         else
@@ -146,7 +146,7 @@ static bool move_goods(Goods& g)
     if (!g.pieces) g.pieces = one_piece;
     const bool forgets = has_no_stock(item);  // no stock remembers what an hour has cost
     if (forgets && g.as_bought && g.quantity > 0) g.cost_before = fixget<i64>(item, rec::inv::cost);
-    if (g.quantity > 0 && g.as_quantity < 0) come_back_as_sold(g);
+    if (g.quantity > 0 && g.quantity_before < 0) come_back_as_sold(g);
     i64 cost = 0;
     if (!move_stock(wanted_of(g), cost, g.moved)) return false;
     g.moved_at = g.posted ? abs(price_of_one(*g.posted, g.quantity)) : UnitPrice(cost);
@@ -294,8 +294,8 @@ static void read_moves(MMD* document, const GoodsSlots& slots, u16 line, Goods& 
 void move_as(Goods& goods, const Goods& others)
 {
     goods.pieces = others.pieces;
-    goods.as = others.moved;
-    goods.as_quantity = others.quantity;
+    goods.moved_before = others.moved;
+    goods.quantity_before = others.quantity;
 }
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
@@ -372,13 +372,14 @@ bool take_back_all(const std::vector<Goods>& lines)
     return settle_later_costs(later);
 }
 
-// As much of them as may be moves as it had. Another number of kits are what those are today.
-static bool may_stay(const Goods& old, const Goods& now)
+// A corrected line moves its goods as it had before, as many of them as it still has. Another number of kits is put together of
+// the parts that they have today.
+static bool is_corrected_to(const Goods& old, const Goods& now)
 {
     const auto is_itself = [&now](const Moved& one) { return one.item == now.item && one.quantity; };
     return old.item == now.item && old.serial == now.serial && old.lot == now.lot && old.place == now.place &&
            old.corrects == now.corrects && old.is_used == now.is_used && (old.quantity < 0) == (now.quantity < 0) &&
-           (old.quantity == now.quantity || (now.as.empty() && std::ranges::any_of(old.moved, is_itself)));
+           (old.quantity == now.quantity || (now.moved_before.empty() && std::ranges::any_of(old.moved, is_itself)));
 }
 
 // Lines that are the same as before keep their moves. Answers the others.
@@ -417,7 +418,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     for (const Goods& old : gone)
         if (!old.is_back && !take_back(old, later)) return false;
     for (Goods* const g : come) {
-        const auto former = std::ranges::find_if(gone, [g](const Goods& old) { return may_stay(old, *g); });
+        const auto former = std::ranges::find_if(gone, [g](const Goods& old) { return is_corrected_to(old, *g); });
         if (former != gone.end()) {
             if (!former->moved.empty()) move_as(*g, *former);
             gone.erase(former);

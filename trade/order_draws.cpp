@@ -53,14 +53,15 @@ class Order
 {
 public:
     Order(u16 dbcur, DMA address, const OrderKind& kind)
-        : Order(dbcur, kind, Record(rcredlf(dbcur, address, kind.file)))
-    {
-    }
-    Order(u16 dbcur, const OrderKind& kind, Record record, bool is_counted = true)
         : dbcur_(dbcur),
           kind_(kind),
-          record_(std::move(record)),
-          was_open_(is_counted && record_ && !is_closed() && !is_void())
+          record_(rcredlf(dbcur, address, kind.file)),
+          items_count_it_(record_ && !is_closed() && !is_void())
+    {
+    }
+    // As it would be: it is never written, and its items don't change.
+    Order(u16 dbcur, const OrderKind& kind, Record trial)
+        : dbcur_(dbcur), kind_(kind), record_(std::move(trial)), items_count_it_(false)
     {
     }
     explicit operator bool() const { return bool(record_); }
@@ -178,7 +179,7 @@ public:
     bool is_complete() const { return trade::is_complete(record_, kind_); }
 
     bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed && !is_void()); }
-    bool write() { return is_counted_ && rcwrt(dbcur_, record_) != 0; }
+    bool write() { return !is_held_up_ && rcwrt(dbcur_, record_) != 0; }
     Record released() { return std::move(record_); }
 
 private:
@@ -254,7 +255,6 @@ private:
     }
 
     i64 came(u16 line) const { return came_of(record_, kind_, line); }
-    // Its item counts what is to come on orders that were open.
     void put_came(u16 line, i64 quantity)
     {
         const i64 whole = ordered(line), before = open(line);
@@ -263,7 +263,7 @@ private:
         fdput(record_, kind_.open, line, (now == whole ? as_ordered : quantity_text(now)).c_str());
         fdput(record_, kind_.beyond, line, beyond ? quantity_text(beyond).c_str() : "");
         const i64 more = std::max<i64>(now, 0) - std::max<i64>(before, 0);
-        if (was_open_) is_counted_ &= expect(dbcur_, link(kind_.lists.item, line), kind_, more);
+        if (items_count_it_) is_held_up_ |= !expect(dbcur_, link(kind_.lists.item, line), kind_, more);
     }
 
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
@@ -370,8 +370,8 @@ private:
     u16 dbcur_;
     const OrderKind& kind_;
     Record record_;
-    const bool was_open_;
-    bool is_counted_ = true;  // by all its items
+    const bool items_count_it_;  // they know how many are to come on open orders
+    bool is_held_up_ = false;    // somebody else has one of them
     DMA invoice_ = 0;
     u16 next_ = 1;            // behind the line of the order that the invoice's last one had
     std::set<u16> had_ = {};  // lines that the invoice has as they were ordered: nothing else stands for them
@@ -405,7 +405,7 @@ u16 line_ordered(MMD* order, const OrderKind& kind, u16 items, u16 prices, const
         goods.quantity = Quantity(std::abs(i64(counted(own))));  // what comes back costs what it did
         goods.price = filed_price(text_of(prices, own));
     }
-    return Order(dbcur, kind, copy_of(order), false).line_of_last(lines);
+    return Order(dbcur, kind, copy_of(order)).line_of_last(lines);
 }
 
 Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16 day, const OrderKind& kind,
@@ -455,7 +455,7 @@ bool give_back_to_order(u16 dbcur, DMA address, DMA invoice, const OrderKind& ki
 
 Record order_without(u16 dbcur, DMA address, DMA invoice, const OrderKind& kind)
 {
-    Order order(dbcur, kind, Record(rcredf(dbcur, address, kind.file)), false);
+    Order order(dbcur, kind, Record(rcredf(dbcur, address, kind.file)));
     if (order && order.is_of_its_kind()) give_back(order, invoice, false);
     return order.released();
 }
@@ -466,7 +466,7 @@ Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, c
     const std::string ordered(ctext(fdget(whole, kind.ordered, 0)).whole());
     fdput(whole, kind.open, 0, ordered.c_str());
     for (const int field : {kind.beyond, kind.drawn}) fdput(whole, field, 0, "");
-    Order order(dbcur, kind, std::move(whole), false);
+    Order order(dbcur, kind, std::move(whole));
     order.draw(invoiced.goods, invoiced.words, 0);
     return order.released();
 }

@@ -70,7 +70,6 @@ i64 came_of(MMD* order, const OrderKind& kind, u16 line)
                    {quantity_in(fdget(order, kind.open, line)), decimals_in(fdget(order, kind.beyond, line))});
 }
 
-// The line of the kit that a part belongs to; 0 = it is none.
 u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
 {
     const auto is_part = [order](u16 at) { return is_kit_part(fdget(order, rec::item_so::line_code, at)[0]); };
@@ -129,7 +128,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     const u16 as_filed = filed ? filed_line(filed, {kind.lists.item}, columns.item, line) : u16(0);
     const i64 came = as_filed ? came_of(filed, kind, as_filed) : 0;
     i64 moved = before - left;
-    if (left == now && moved != came) return;
+    if (left == now && moved != came) return;  // it was corrected first
     if (!left) moved = std::max(moved, came);  // more came than was ordered
     const i64 open = rest_of(now, moved).open;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());

@@ -85,10 +85,10 @@ bool is_complete(MMD* order, const OrderKind& kind);                 // nothing 
 
 // A standing order has a cycle code: each delivery brings the same goods, and none is taken from the order.
 bool is_standing(MMD* order, const OpenOrder& kind);
-void tell_of_cycle(Kept& order,
-                   const OrderKind& kind);  // a code that is no number brings it up only when it is asked for
-i64 cycle_days(const std::string& cycle);   // between two deliveries; 0: the code is no number
-void begin_delivery(MMD* order);            // the boxes of a customer's order are packed anew
+i64 cycle_days(const std::string& cycle);  // between two deliveries; 0: the code is no number
+void begin_delivery(MMD* order);           // the boxes of a customer's order are packed anew
+// A code that is no number brings the order up only when it is asked for.
+void tell_of_cycle(Kept& order, const OrderKind& kind);
 
 // When another quantity is ordered on a line of the screen, as many more or fewer are open. An open quantity that was
 // corrected before stays.
