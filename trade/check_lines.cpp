@@ -173,7 +173,8 @@ bool may_be_paid(Posted& m, const Invoice& invoice, bool is_new)
     return true;
 }
 
-// What had come with the invoice that stood there. What is out on file pays the next one, without that one's discount.
+// Another invoice is named on the line: what the first one had brought goes. The money of a check on file has gone out, and
+// pays the new one, without the discount of the first.
 void leave_other(Check& m, u16 line)
 {
     const Prompts& p = Check::started()->pmt;

@@ -34,8 +34,7 @@ private:
             if (const DMA paid = rlget(nullptr, p.documents, line)) cents_[paid] -= worth_of(p.amounts, line);
         const Filed filed{m.block.record, m.block.entry};
         for (u16 line = 1; filed.document && !m.is_void() && line <= rllin(filed.document, rec::cd::document); ++line)
-            if (const DMA paid = rlget(filed.document, rec::cd::document, line))
-                cents_[paid] += p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
+            if (const DMA paid = rlget(filed.document, rec::cd::document, line)) cents_[paid] += p.paid_by(filed, line);
     }
 
     std::unordered_map<DMA, i64> cents_;
@@ -43,7 +42,7 @@ private:
 
 i64 open_amount(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    return p.due(invoice, invoice.total() - invoice.paid()) + more.of(invoice.address());
+    return p.turned(invoice, invoice.total() - invoice.paid()) + more.of(invoice.address());
 }
 
 }  // namespace
@@ -56,16 +55,16 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
 // Others' payments have covered first what takes no discount.
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
 {
-    const i64 paid = invoice.paid() - p.due(invoice, MoreOpen::on_file(m, p).of(invoice.address()));
+    const i64 paid = invoice.paid() - p.turned(invoice, MoreOpen::on_file(m, p).of(invoice.address()));
     return std::max<i64>(exempt - std::max<i64>(paid, 0), 0);
 }
 
 // More money goes back of an invoice than it had got: its check has paid another one, too. Null: it doesn't.
 static const char* paid_less(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    const i64 total = p.due(invoice, invoice.total()), back = more.of(invoice.address());
+    const i64 total = p.turned(invoice, invoice.total()), back = more.of(invoice.address());
     if (!back || (back < 0) != (total < 0)) return nullptr;
-    const i64 stays = p.due(invoice, invoice.paid()) - back;
+    const i64 stays = p.turned(invoice, invoice.paid()) - back;
     if (!invoice.paid()) return " was never paid";
     return stays && (stays < 0) != (total < 0) ? " was paid less" : nullptr;
 }
@@ -73,7 +72,7 @@ static const char* paid_less(const Payments& p, const MoreOpen& more, const Invo
 // Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
 static const char* paid_before(const Payments& p, const MoreOpen& more, const Invoice& invoice)
 {
-    const i64 total = p.due(invoice, invoice.total()), gets = -more.of(invoice.address());
+    const i64 total = p.turned(invoice, invoice.total()), gets = -more.of(invoice.address());
     if (!gets || (gets < 0) != (total < 0)) return nullptr;
     if (invoice.is_void()) return " is void";
     if (invoice.flags() & rec::doc::f_paid) return " is already paid";

@@ -50,36 +50,40 @@ public:
     i64 open(u16 line) const { return due(line) - paid(line); }
     i64 open() const { return sign * (sale_.total() - sale_.paid()); }
 
-    // In turn, as far as they and the sale are open. Answers what of the money is taken.
+    // The loads get it in turn, as far as they and the sale are open. Answers what of the money is taken.
     i64 pay(const Loads& wanted, i64 money) const
     {
-        i64 left = money = std::clamp<i64>(open(), 0, money);
-        left -= std::clamp<i64>(-beside(), 0, left);  // more had gone back than it had got
+        const i64 taken = std::clamp<i64>(open(), 0, money);
+        i64 left = std::clamp<i64>(taken + paid_beside(), 0, taken);  // more may have gone back than it had got
         for (const u16 line : meant(wanted)) left -= add(line, std::clamp<i64>(open(line), 0, left));
-        return wanted.are_all() ? money : money - left;  // all of it is more than its loads, as tax
+        return wanted.are_all() ? taken : taken - left;  // all of it is more than its loads, as tax
     }
 
-    // Off where too much was paid, then off the one that had got just that, then off the last ones.
+    // What is too much goes back first, then all of a load that had got just that, then what the last ones have.
     void give_back(const Loads& wanted, i64 money) const
     {
-        const i64 others = beside();
-        i64 left = money;
-        const auto take_off = [&](u16 line, i64 most) { left += add(line, -std::clamp<i64>(most, 0, left)); };
+        const auto take_off = [&](u16 line, i64 most) { money += add(line, -std::clamp<i64>(most, 0, money)); };
         std::vector<u16> lines = meant(wanted);
         std::ranges::reverse(lines);
+        money -= std::min(money, paid_for_gone());
         for (const u16 line : lines) take_off(line, -open(line));
-        left -= std::clamp<i64>(std::min(others, -open() - (money - left)), 0, left);  // paid for a load that is gone
-        std::ranges::stable_partition(lines, [&](u16 line) { return paid(line) == left; });
+        std::ranges::stable_partition(lines, [&](u16 line) { return paid(line) == money; });
         for (const u16 line : lines) take_off(line, paid(line));
         for (const u16 line : meant({})) take_off(line, paid(line));  // its ticket was corrected since
     }
 
 private:
-    i64 beside() const  // paid of what it owes beside its loads, or for one that is gone
+    i64 paid_beside() const  // of tax and the like, or for a load that is gone
     {
         i64 sum = sign * sale_.paid();
         for (const u16 line : meant({})) sum -= paid(line);
         return sum;
+    }
+    i64 paid_for_gone() const  // the sale has got too much, and the loads on it haven't
+    {
+        i64 too_much = -open();
+        for (const u16 line : meant({})) too_much += std::min<i64>(open(line), 0);
+        return std::max<i64>(too_much, 0);
     }
     i64 add(u16 line, i64 cents) const
     {

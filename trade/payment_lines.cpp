@@ -54,7 +54,7 @@ static Invoice owed_beside(const Posted& m, const Payments& p, const Invoice& me
 {
     Invoice corrected = memo.purchase == p.pays_purchases ? Invoice() : corrected_by(m, memo);
     if (!corrected || corrected.is_void() || corrected.name() != memo.name() || !corrected.paid()) return {};
-    const i64 owed = open_amount(m, p, corrected), credit = p.due(memo, memo.total() - memo.paid());
+    const i64 owed = open_amount(m, p, corrected), credit = p.turned(memo, memo.total() - memo.paid());
     return owed < 0 && owed + credit > 0 ? std::move(corrected) : Invoice();
 }
 

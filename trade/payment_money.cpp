@@ -127,7 +127,7 @@ void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
 {
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.documents, line));
     const bool is_money = typed == p.amounts || typed == p.nets || typed == p.discounts;
-    if (!is_money || !invoice || !invoice.is_memo() || p.due(invoice, invoice.total()) >= 0) return;
+    if (!is_money || !invoice || !invoice.is_memo() || p.turned(invoice, invoice.total()) >= 0) return;
     const i64 money = cents_at(typed, line), stands = worth_of(p.amounts, line);
     const i64 credit = typed == p.discounts ? stands : open_amount(m, p, invoice) + stands;
     if (money > 0 && money <= shown_for(m, -credit)) put_cents(typed, line, -money);

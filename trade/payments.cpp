@@ -77,8 +77,8 @@ bool write_paid_part(u16 dbcur, Invoice& invoice, i64 amount)
 bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amount)
 {
     if (!m.paid_changed(invoice, amount)) return false;
-    if (!invoice.parts.empty()) return write_paid_part(m.dbcur, invoice, p.due(invoice, amount));
-    fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + p.due(invoice, amount));
+    if (!invoice.parts.empty()) return write_paid_part(m.dbcur, invoice, p.turned(invoice, amount));
+    fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + p.turned(invoice, amount));
     const bool settled = is_settled(p, invoice);
     set_bit<u16>(invoice.record, invoice.at->status, rec::doc::f_paid, settled);
     set_bit<u16>(invoice.entry, rec::tj::flags, rec::tj::f_paid, settled);
@@ -86,6 +86,11 @@ bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amou
 }
 
 }  // namespace
+
+i64 Payments::paid_by(const Filed& filed, u16 line) const
+{
+    return sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
+}
 
 Invoice without_own_payment(const PayingDocument& m, DMA document)
 {
@@ -134,9 +139,9 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
     if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
-        const i64 taken = pay_loads(invoice, p.due(invoice, amount), loads_paid(block.record, line));
+        const i64 taken = pay_loads(invoice, p.turned(invoice, amount), loads_paid(block.record, line));
         fdput(block.record, rec::cd::applied, line, std::to_string(taken).c_str());
-        amount = p.due(invoice, taken);
+        amount = p.turned(invoice, taken);
     }
     return write_paid(*this, p, invoice, amount);
 }
@@ -224,7 +229,7 @@ static FundedLine line_to_post(const Payments& p, const Placing& placed, const I
     for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
     if (!invoice) return posted;
     const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
-    posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
+    posted.before = p.sign() * p.turned(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
     return posted;
 }
 
@@ -337,7 +342,7 @@ static void unlist_payment(const Invoice& invoice, DMA payment)
 bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
 {
     const Filed filed{m.block.record, m.block.entry};
-    std::set<DMA> paid_by_all;  // known before the first of its lines is taken back
+    std::set<DMA> paid_by_all;  // sales; known only while they still list this payment
     if (fate == Fate::refiled && m.pays_as_filed()) m.as_filed = copy_of(filed.document);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::document); ++line) {
         const DMA document = rlget(filed.document, rec::cd::document, line);
@@ -352,11 +357,9 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
         const bool has_paid =
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
-        i64 paid = 0;
-        if (has_paid) paid = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
         if (has_paid && invoice.at->line_paid)
             pay_loads(invoice, -s8btd(fdget(filed.document, rec::cd::applied, line)), loads_paid(filed.document, line));
-        if (!write_paid(m, p, invoice, -paid)) return false;
+        if (!write_paid(m, p, invoice, has_paid ? -p.paid_by(filed, line) : 0)) return false;
     }
     return true;
 }

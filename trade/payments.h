@@ -33,8 +33,11 @@ struct Payments {
     } told_beyond_last_line;
 
     int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
-    // What pays the whole document, as a line of this check or receipt shows it.
-    i64 due(const Invoice& invoice, i64 of) const { return invoice.purchase == pays_purchases ? of : -of; }
+    // An invoice of the other ledger has its minus on a line: a check to a customer is less by what he owes. The same turns
+    // an amount on a line back into one of its invoice.
+    i64 turned(const Invoice& invoice, i64 cents) const { return invoice.purchase == pays_purchases ? cents : -cents; }
+    // What a line on file has paid, as it is shown. What found no load of hay to pay is none of it.
+    i64 paid_by(const Filed& filed, u16 line) const;
 };
 
 struct OwnedMoney {
@@ -63,10 +66,10 @@ public:
     std::vector<OwnedMoney> left_with;  // paid for documents that are gone since: it stays with who had owed them
     std::vector<DMA> owners;            // by line: whose debt it settles
 
-    // Sales of hay are paid load by load. Where nobody has changed the lines of a filed payment, they have paid what they had
-    // paid, whatever the loads cost by now.
+    // Sales of hay are paid load by load. When only something else is changed on a filed payment, as a memo, each load keeps
+    // what it had got, whatever it costs by now.
     bool pays_as_filed() const;
-    Record as_filed;  // then: what it was
+    Record as_filed;  // its record then; else empty
 
     virtual Payments columns() const = 0;
     virtual Loads pays_for(u16) const { return {}; }  // a line on the screen

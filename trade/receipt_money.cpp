@@ -32,7 +32,8 @@ bool Receipt::is_unapplied(u16 line) const
     return !rlget(nullptr, p_.p_SI, line) && cmpb(text_of(p_.p_DS, line), unapplied) == 0;
 }
 
-// What somebody has typed as taken off pays beside what came.
+// Money on the customer's account is the rest, too. But where the clerk has typed a minus, what he has here already pays
+// beside what came.
 bool Receipt::is_rest(u16 line) const
 {
     const bool is_taken_off = cents_at(p_.p_NA, line) < 0 && was_typed(p_.p_AM, line);
@@ -67,7 +68,7 @@ std::optional<i64> Receipt::money_for(u16 line) const
 {
     if (!own_.fixed_cr_amount) return {};
     const i64 left = money_left(line);
-    return cents_at(p_.p_RA, 0) > 0 ? std::max<i64>(left, 0) : left;  // it doesn't owe what others got too much
+    return cents_at(p_.p_RA, 0) > 0 ? std::max<i64>(left, 0) : left;  // it gives nothing back where others got too much
 }
 
 bool Receipt::is_spent() const { return own_.fixed_cr_amount && money_left() <= 0; }
@@ -178,7 +179,7 @@ private:
         return yesno(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, question.c_str(), 12, 20) & 0xFF;
     }
 
-    // All of it, or what the line is for: a ticket or a stack. That of a deposit on file says where it lay.
+    // All of it, or of the loads that the line names. The stack of a deposit on file only says what hay that was put down for.
     i64 open_for_line() const
     {
         const i64 open = open_amount(m_, payments(), invoice_);
@@ -288,10 +289,10 @@ Invoice Receipt::sharing(u16 line) const
 }
 
 // What is left is for the invoices which had got too little, the first ones first. Once it is less, the last ones get less.
+// On file that is done only when the clerk corrects what came: nobody knows any more which amounts were typed.
 void Receipt::share_left()
 {
-    const bool stays = block.record && pws->G_prompt != p_.p_RA;  // nobody knows any more what was said
-    if (stays || cents_at(p_.p_RA, 0) < 0) return;
+    if ((block.record && pws->G_prompt != p_.p_RA) || cents_at(p_.p_RA, 0) < 0) return;
     const auto pay = [&](u16 line, bool is_more) {
         const Invoice invoice = sharing(line);
         if (!invoice || (is_more && open_amount(*this, payments(), invoice) <= 0)) return;
@@ -330,10 +331,11 @@ void Receipt::move_cursor(int lines)
     if (is_in_lines(*this) && pws->G_fldlin + lines > 0) pws->G_fldlin = u16(pws->G_fldlin + lines);
 }
 
-// The first one, unless that is being typed.
+// The first one. Where something else stands or is being typed there, a new one comes in above.
 u16 Receipt::line_for_rest()
 {
-    if (!is_unapplied(1) && (line_typed() == 1 || !cents_at(p_.p_NA, 1) || !is_rest(1))) {
+    const bool is_there = is_unapplied(1) || (line_typed() != 1 && cents_at(p_.p_NA, 1) && is_rest(1));
+    if (!is_there) {
         open_line(p_.lines(), 1);
         begin_rest(1);
         move_cursor(1);

@@ -25,8 +25,11 @@ public:
         own_.words = sale_.week.empty() ? "order " + sale_.number : "invoice " + sale_.week;
         if (sale_.is_known) {
             i64 left = sale_.received - (sale_.order ? pay_others() : 0);
-            for (const Grower& one : sale_.growers)
-                if (one.name) left -= pay_bills(one) - bear_credits(one);
+            for (const Grower& one : sale_.growers) {
+                if (!one.name) continue;
+                left -= pay_bills(one);
+                left += bear_credits(one);
+            }
             pay_us(left);
         }
         for (Due& one : own_.due) one.line.invoice = sale_.invoice;
@@ -103,18 +106,20 @@ private:
             off -= line.credit;
             own_.due.push_back({one.name, 'N', line});
         }
-        return one.billed - one.gave_back - one.taken_off - (one.is_held ? all_off : all_off - off);
+        const i64 off_now = one.is_held ? all_off : all_off - off;  // what is on hold is still to be paid, less that
+        return one.billed - one.gave_back - one.taken_off - off_now;
     }
 
-    // It bears what customers gave back of its flowers, but for what it has given back itself. Answers all of that, with what
-    // came off earlier checks.
+    // It bears what customers took off their receipts for its flowers, but for what it has given back itself. What they were
+    // refunded by check it bears as far as it has a credit memo for that. Answers all that it bears, with what came off
+    // earlier checks.
     i64 bear_credits(const Grower& one)
     {
         const std::string key = sale_.week.empty() ? sale_.number : sale_.week;
-        i64 own_credits = 0;
-        for (const CheckLine& credit : one.credits) own_credits -= credit.amount;
-        const i64 back = one.taken + std::clamp<i64>(one.gave_back + own_credits - one.taken, 0, one.refunded),
-                  all = std::max<i64>(back - one.gave_back, 0);
+        i64 credited = one.gave_back;
+        for (const CheckLine& credit : one.credits) credited -= credit.amount;
+        const i64 refunds = std::clamp<i64>(credited - one.taken, 0, one.refunded),
+                  all = std::max<i64>(one.taken + refunds - one.gave_back, 0);
         i64 due = all - credit_borne(dbcur_, key, one.name);
         for (CheckLine credit : one.credits) {
             credit.sale = key;

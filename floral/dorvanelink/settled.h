@@ -19,7 +19,7 @@ struct CheckLine {
 };
 struct Due {
     DMA to;
-    char step;  // N nursery, E what is left to us, B broker, F freight
+    char step;  // N nursery, E what is left to us, C our commission, B broker, F freight
     CheckLine line;
 };
 struct Settled {

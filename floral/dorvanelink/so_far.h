@@ -8,15 +8,23 @@ namespace partners
 
 struct Grower {
     DMA name;
-    // Of what it has sent: at the sale's prices, as agreed with it, and of that for truckers, and for brokers, too.
-    i64 cost = 0, agreed = 0, freight = 0, for_others = 0;
-    i64 billed = 0, taken_off = 0;               // taken_off: as discounts, on the checks that it has had
-    i64 gave_back = 0;                           // itself, off the checks for its bills
-    i64 came_back = 0, taken = 0, refunded = 0;  // by customers: all, by receipt and by check
-    i64 discount_back = 0, percent = 0;          // that they have had on it
-    i64 discount = 0;                            // and on what stays with them
+    // Its flowers that have gone
+    i64 cost = 0;        // at the sale's prices
+    i64 agreed = 0;      // as agreed with the nursery, which pays others of it
+    i64 freight = 0;     // of that, for truckers
+    i64 for_others = 0;  // of that, for truckers and brokers
+    // Its bills for them
+    i64 billed = 0;
+    i64 taken_off = 0;  // as discounts, on checks that it has had
+    i64 gave_back = 0;  // on credit memos of its own, off the checks for its bills
     bool has_truckers_bill = false, is_held = false;
-    std::vector<CheckLine> bills{}, credits{};  // credits: of bills that are paid
+    std::vector<CheckLine> bills{}, credits{};  // credits: its memos that wait, though their bill is paid
+    // Customers' credits for them
+    i64 came_back = 0;
+    i64 taken = 0;                       // of that, off their receipts
+    i64 refunded = 0;                    // of that, by check
+    i64 discount_back = 0, percent = 0;  // that they had had on it
+    i64 discount = 0;                    // and have on what stays with them
     // What customers brought back, as far as the nursery has given it back itself.
     i64 covered() const { return std::min(came_back, gave_back); }
 };
