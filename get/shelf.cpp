@@ -1,6 +1,7 @@
 // Which stock lines goods leave and come to, and what they cost.
 #include "shelf.h"
 
+// What is costed at the last cost leaves with the goods that have it.
 constexpr u16 newest_first = rec::inv::f_last_first | rec::inv::f_unit_cost;
 
 Shelf::Shelf(MMD* record, u16 its_flags)

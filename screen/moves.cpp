@@ -463,15 +463,9 @@ Place Move::tab()
 Place Move::back()
 {
     const u16 g = group();
-    if (const i32 from = here == start ? tabbed_to(here) : 0) {
-        if (!g || group(from) == g) return {from, g ? here_line : 1};
-        if (!by_line(word(here)) || here_line <= 1) return {from, 1};
-        return {behind_run(here) - 1, here_line - 1};  // last column of the line above
-    }
-    if (!by_line(word(here))) return {here - 1, here_line};
-    if (!g) return {here - 1, 1};
-    if (here != g) return {here - 1, here_line};
-    if (here_line <= 1) return {here - 1, 1};
+    const i32 leading = here == start ? tabbed_to(here) : 0, from = leading ? leading : here - 1;
+    if (!g || group(from) == g) return {from, g ? here_line : 1};
+    if (!by_line(word(here)) || here_line <= 1) return {from, 1};
     return {behind_run(here) - 1, here_line - 1};  // last column of the line above
 }
 

@@ -416,7 +416,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
     order.say_on(invoiced);
     order.date_invoice(day);
-    const bool was_closed = order.is_closed(), was_complete = order.is_complete(), was_given_up = order.is_given_up();
+    const bool was_closed = order.is_closed(), was_given_up = order.is_given_up();
     order.count_invoice();
     if (order.is_standing()) {
         if (!draws_again) order.begin_delivery();
@@ -426,7 +426,7 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     order.draw(invoiced.goods, invoiced.words, invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0);
     // Goods that come back open a complete order again. One that its clerk has closed, or that has had all its invoices, stays so.
     const bool complete = order.is_complete(), has_rest = !complete && !was_given_up,
-               is_over = complete || (order.is_closed() && (!was_complete || order.is_used_up()));
+               is_over = complete || was_given_up || (order.is_closed() && order.is_used_up());
     order.close(is_over);
     order.mark_backordered(has_rest);
     if (!order.write() || ((was_closed || is_over) && !order.list(!is_over))) return Drawn::refused;
