@@ -110,29 +110,38 @@ private:
         return one.billed - one.gave_back - one.taken_off - off_now;
     }
 
-    // It bears what customers took off their receipts for its flowers, but for what it has given back itself. What they were
-    // refunded by check it bears as far as it has a credit memo for that. Answers all that it bears, with what came off
-    // earlier checks.
-    i64 bear_credits(const Grower& one)
+    // Of customers' credits for its flowers it bears what they took off their receipts, but for what it has given back itself.
+    // What they were refunded by check it bears as far as it has a credit memo for that.
+    static i64 borne_by(const Grower& one)
     {
-        const std::string key = sale_.week.empty() ? sale_.number : sale_.week;
         i64 credited = one.gave_back;
         for (const CheckLine& credit : one.credits) credited -= credit.amount;
-        const i64 refunds = std::clamp<i64>(credited - one.taken, 0, one.refunded),
-                  all = std::max<i64>(one.taken + refunds - one.gave_back, 0);
-        i64 due = all - credit_borne(dbcur_, key, one.name);
+        const i64 refunds = std::clamp<i64>(credited - one.taken, 0, one.refunded);
+        return std::max<i64>(one.taken + refunds - one.gave_back, 0);
+    }
+
+    // Off its next check: its own credit memos first, then a line for what they leave. With a minus it has borne too much.
+    void take_off_check(const Grower& one, i64 due, const std::string& sale)
+    {
         for (CheckLine credit : one.credits) {
-            credit.sale = key;
+            credit.sale = sale;
             credit.amount = -std::clamp<i64>(due, 0, -credit.amount);
             credit.short_by = one.percent;
             due += credit.amount;
             if (credit.amount) own_.due.push_back({one.name, 'N', credit});
         }
-        if (due) {
-            CheckLine line{{}, "Credit taken on " + sale_.words, 0, one.percent, 0, key};
-            (one.percent ? line.amount : line.credit) = one.percent ? -due : due;
-            own_.due.push_back({one.name, 'N', line});
-        }
+        if (!due) return;
+        CheckLine line{{}, "Credit taken on " + sale_.words, 0, one.percent, 0, sale};
+        (one.percent ? line.amount : line.credit) = one.percent ? -due : due;
+        own_.due.push_back({one.name, 'N', line});
+    }
+
+    // Answers all that it bears, with what came off earlier checks.
+    i64 bear_credits(const Grower& one)
+    {
+        const std::string sale = sale_.week.empty() ? sale_.number : sale_.week;
+        const i64 all = borne_by(one);
+        take_off_check(one, all - credit_borne(dbcur_, sale, one.name), sale);
         // It may have given back more than its customer has taken yet: that is his.
         const i64 not_taken = std::max<i64>(one.covered() - one.taken - one.refunded, 0);
         return share(all, whole - one.percent, whole) -
