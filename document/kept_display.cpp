@@ -202,10 +202,10 @@ static size_t texts_of_new(const Kept& m)
     const u16 number = m.kind.number ? m.pmt.p_NO : u16(0);
     size_t texts = 0;
     for (u16 p = 1; p <= m.pws->maxprompt; ++p) {
-        if (p == number || action(p) & PA_DISPLAY) continue;
         const ctext shown(fdget(nullptr, p, 0));
         const std::string_view text = shown.whole();
-        if (text.find_first_not_of(" .0") == text.npos) continue;                  // a total of no lines
+        if (text.find_first_not_of(" .0") == text.npos) continue;  // a total of no lines
+        if (p == number || action(p) & PA_DISPLAY) continue;
         if (!is_blank(fdget(m.pws->screenMMD, rec::screen::preset, p))) continue;  // comes after the start
         texts = (texts + p) * 31 + std::hash<std::string_view>()(text);
     }

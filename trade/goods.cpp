@@ -244,7 +244,12 @@ Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
     return item;
 }
 
-i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : s8btd(rshift(text, 4)); }
+// Most are whole.
+i64 decimals_in(const uchar* text)
+{
+    return ctext(text).line().find('.') == std::string_view::npos ? share(s8btd(text), one_piece, 1)
+                                                                  : s8btd(rshift(text, 4));
+}
 Quantity quantity_in(const uchar* text) { return is_blank(text) ? one_piece : Quantity(decimals_in(text)); }
 
 Quantity paid_for(Quantity counted, const uchar* ordered)

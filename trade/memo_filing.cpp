@@ -59,7 +59,6 @@ bool Memo::refuses()
     // Another name may have been typed since.
     if (const Invoice corrected = credited(); corrected && corrected.name() != rlget(nullptr, pmt.p_NM, 0))
         return refuse(*this, pmt.p_TO, (std::string("Invoice doesn't belong to this ") + ledger.party).c_str());
-    show_totals(true);
     if (lacks_account(*this, pmt.p_TT, pmt.p_TN)) return true;
     if (!refuses_too_much_credit()) return false;
     go_to(pws, pmt.p_TO);
