@@ -226,20 +226,6 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
 
 // ---- From orders and contracts
 
-u32 flags_on(MMD* bill, u16 line)
-{
-    namespace pi = rec::seed_pi;
-    return fixget<u16>(bill, pi::status) | u32(fixget<u16>(bill, pi::status_high)) << 16 |
-           btflag(text_in(bill, pi::line_flags, line).c_str());
-}
-
-// Worth that came before its seed would make what is there cost many times as much. What growers got is for seed that came.
-bool waits(MMD* bill, u16 line)
-{
-    const u32 flags = flags_on(bill, line);
-    return flags & receives_nothing && !(flags & f_not_here) && is_blank(fdget(bill, rec::seed_pi::paid_as, 1));
-}
-
 DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool& any)
 {
     const u16 dbcur = m_.dbcur;

@@ -5,7 +5,6 @@
 #include "../../document/kept.h"
 #include "seed.h"
 #include "varieties.h"
-#include "rec/seed_pi.h"
 
 #pragma GCC visibility push(default)
 namespace seed
@@ -18,13 +17,6 @@ struct BoughtSeedColumns {
     std::array<int, 2> quantity_at;  // and where they are filed: in bulk
     int price_at;
 };
-
-// Letters of an invoice, or of a line, say what is different with it.
-constexpr u32 f_not_here = 0x8000;
-constexpr u32 f_received = 0x10000;  // by a receiver, and this is its bill, not one for freight
-constexpr u32 receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
-u32 flags_on(MMD* bill, u16 line);
-bool waits(MMD* bill, u16 line);  // on hold: its seed comes later, and what that is worth comes with it
 
 class BoughtSeed
 {
@@ -69,9 +61,9 @@ protected:
 
     i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
     void show_pure_live(u16 line, bool on);
-    // To that of another lot: the line is as much seed in bulk as before, at the price that was agreed for what is alive.
-    // What was ordered for any lot is as much alive, whichever one came. True: only one of both was tested, and the line is
-    // counted otherwise now, for as much.
+    // When another lot is named: 100 bags stay 100 bags. 96.02 of them were alive, 79.60 are in this lot, each at the price
+    // that was agreed. What was ordered for any lot is as much alive, whichever one came. True: only one of both was tested:
+    // the line is counted otherwise now, and comes to as much.
     bool follow_live_factor(const Seed& before, const Seed& now, u16 line);
     void propose_live_factor(u16 line);
     void show_filed_live(u16 line);                                    // it was filed in bulk

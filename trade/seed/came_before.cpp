@@ -53,7 +53,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     if (stocked(load) <= 0) return {};
     const DMA stock = stock_of(dbcur, load.seed);
     const Record ordered(rcredf(dbcur, order, rec::seed_po::file));
-    const std::set<DMA> documents = history_of(dbcur, stock, true);
+    const std::set<DMA> documents = history_of(dbcur, stock);
     for (const DMA address : documents)
         if (const Record process(address == receiver ? nullptr : rcredf(dbcur, address, ps::file)); process)
             for (const SeedMove& one : loads_billed_ahead(dbcur, process, stock)) named += stocked(one);

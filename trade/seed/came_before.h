@@ -14,7 +14,7 @@ struct BilledAhead {
     i64 quantity = 0;  // in stock, that no receiver has named
 };
 // vendors: empty, if nobody knows whose the load is. named: how much of it other lines of this receiver have named.
-// order: on which it comes; seed of others isn't meant.
+// order: on which it comes; seed of others isn't meant. load_day: tells bags apart, which have no lot.
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0,
                          DMA order = 0, u16 load_day = 0);
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);

@@ -29,11 +29,11 @@ static std::optional<Worth> cost_then(u16 dbcur, MMD* filed, const SeedMove* lin
     const auto look = [&] {
         if (!cost && average.has_price()) cost = average.cost_of(taken, quantity);
     };
-    bool is_there = false;
+    bool was_taken = false;
     for (const auto& [turn, heap] : all_turns(dbcur, seed, filed->MMD_RCD->RCD_mlDMA, filed)) {
         const bool is_line = line && turn.when.filed == own && !turn.comes && turn.by.line == line->of.line;
-        is_there |= line ? is_line : turn.when.filed >= own;
-        if (is_there) look();
+        was_taken |= line ? is_line : turn.when.filed >= own;
+        if (was_taken) look();
         if (turn.comes)
             average.come(heap);
         else if (!is_line)

@@ -3,7 +3,6 @@
 #include <numeric>
 #include <ranges>
 #include <sstream>
-#include "bought_seed.h"
 #include "growers_paid.h"
 #include "moving_average.h"
 #include "varieties.h"
@@ -34,18 +33,14 @@ bool is_same(i64 quantity, i64 other)
     return std::abs(quantity - other) <= other / rounding;
 }
 
-// Documents that brought its seed, or told what that costs. Comes: some is being received.
-std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes)
+std::set<DMA> history_of(u16 dbcur, DMA stock)
 {
     if (!stock) return {};  // a line of words
     if (const Record lot(rcredf(dbcur, stock, rec::lot::file)); lot) return links_in(lot, rec::lot::history);
     std::set<DMA> documents;
-    const std::vector<DMA> names = names_of(dbcur, stock);
-    for (const DMA name : names)  // bags have no history
-        for (Walk processes(dbcur, gbl->procix8[dbcur], name); const DMA process : processes) documents.insert(process);
-    if (documents.empty() && !comes) return documents;  // of years of bills none needs to be read
-    for (const DMA name : names)
-        for (Walk bills(dbcur, gbl->piix3[dbcur], name); const DMA bill : bills) documents.insert(bill);
+    for (const DMA name : names_of(dbcur, stock))  // bags have no history
+        for (MMD* const index : {gbl->procix8[dbcur], gbl->piix3[dbcur]})
+            for (Walk all(dbcur, index, name); const DMA document : all) documents.insert(document);
     return documents;
 }
 
@@ -58,6 +53,19 @@ std::set<DMA> receivers_on(u16 dbcur, const std::string& numbers)
         if (const DMA at = one.empty() ? 0 : find_text(dbcur, gbl->procix1[dbcur], one.c_str())) receivers.insert(at);
     }
     return receivers;
+}
+
+u32 flags_on(MMD* bill, u16 line)
+{
+    return fixget<u16>(bill, pi::status) | u32(fixget<u16>(bill, pi::status_high)) << 16 |
+           btflag(text_in(bill, pi::line_flags, line).c_str());
+}
+
+// Worth that came before its seed would make what is there cost many times as much. What growers got is for seed that came.
+bool waits(MMD* bill, u16 line)
+{
+    const u32 flags = flags_on(bill, line);
+    return flags & receives_nothing && !(flags & f_not_here) && is_blank(fdget(bill, pi::paid_as, 1));
 }
 
 i64 Billed::cents() const
@@ -187,7 +195,7 @@ std::vector<i64> Delivery::unpaid(DMA payee) const
         beyond += pay(paid_by(bill, payee), [&](const Load& load) { return bill.receivers.contains(load.receiver); });
     beyond = pay(beyond, [](const Load&) { return true; });
     if (beyond < 0) left.back() = std::min(left.back() - beyond, his.back());
-    // So little was only weighed on another scale: nobody bills that.
+    // So little was only weighed on another scale: nobody bills that. Half of a load is a rest.
     const i64 all = std::accumulate(his.begin(), his.end(), i64(0)),
               open = std::accumulate(left.begin(), left.end(), i64(0));
     if (is_same(all - open, all) && open * 2 < std::ranges::min(his)) std::ranges::fill(left, 0);
@@ -264,27 +272,27 @@ Deliveries::Deliveries(u16 dbcur, DMA stock, DMA typed, std::span<const Waiting>
     for (Delivery& one : all) std::ranges::stable_sort(one.loads, {}, &Load::when);
 }
 
-Delivery& Deliveries::join(const std::set<DMA>& places)
+Delivery& Deliveries::join(const std::set<DMA>& ties)
 {
     Delivery* own = nullptr;
-    for (const DMA place : places) {
-        const auto known = places_.find(place);
-        Delivery* const other = known == places_.end() ? own : known->second;
+    for (const DMA tie : ties) {
+        const auto known = tied_.find(tie);
+        Delivery* const other = known == tied_.end() ? own : known->second;
         if (!own) own = other;
         if (other == own) continue;
         std::ranges::move(other->loads, std::back_inserter(own->loads));
         std::ranges::move(other->bills, std::back_inserter(own->bills));
         if (own->growers.empty()) own->growers = other->growers;
-        for (auto& [document, its] : places_)
+        for (auto& [document, its] : tied_)
             if (its == other) its = own;
         std::erase_if(all, [other](const Delivery& one) { return &one == other; });
     }
     if (!own) own = &all.emplace_back();
-    for (const DMA place : places) places_[place] = own;
+    for (const DMA tie : ties) tied_[tie] = own;
     return *own;
 }
 
-std::set<DMA> Deliveries::places_of(const Load& load)
+std::set<DMA> Deliveries::ties_of(const Load& load)
 {
     const auto [known, is_new] = orders_.try_emplace(load.contract);
     if (const Record order(is_new ? rcredf(dbcur_, load.contract, rec::seed_po::file) : nullptr); order) {
@@ -302,9 +310,8 @@ void Deliveries::add_loads(MMD* process)
     for (const SeedMove& load : seed_on(process, seed_made)) {
         const u16 line = load.of.line;
         const DMA contract = contract_of(process, line);
-        if (stock_of(dbcur_, load.seed) != stock_ || load.done.quantity <= 0 ||
-            (!contract && rllin(process, ps::in_variety)))
-            continue;
+        const bool is_made_here = !contract && rllin(process, ps::in_variety);  // of other seed: nobody bills it
+        if (stock_of(dbcur_, load.seed) != stock_ || load.done.quantity <= 0 || is_made_here) continue;
         const When when = load_on(process, line);
         auto own = std::ranges::find(loads, when, &Load::when);
         if (own == loads.end())
@@ -366,9 +373,9 @@ void Deliveries::take_back(Billed& its)
 
 Delivery& Deliveries::of(std::span<const Load> own)
 {
-    std::set<DMA> places;
-    for (const Load& load : own) places.merge(places_of(load));
-    Delivery& delivery = join(places);
+    std::set<DMA> ties;
+    for (const Load& load : own) ties.merge(ties_of(load));
+    Delivery& delivery = join(ties);
     if (delivery.growers.empty() && !own.empty()) delivery.growers = orders_[own[0].contract].growers;
     return delivery;
 }

@@ -1,5 +1,6 @@
-// Seed that comes into a lot by receivers, and the bills whose lines name them. Whichever of the two is filed last sees to it
-// that what the receivers have brought = what the bills have taken back of it + what no bill is for yet.
+// Seed that comes into a lot by receivers, and the bills whose lines name them. A receiver brings 100 pounds at 5.00, and 60 of
+// them are billed at 6.00: that bill takes 300.00 back, and the lot is worth 560.00. Whichever is filed last sees to it that
+//   what the receivers have brought = what the bills have taken back of it + what no bill is for yet.
 // For which receivers a bill is stands on its line alone. As long as one lacks seed, whoever brings some is asked whether it is
 // that: then his receiver is written there, too, when it is filed. A void one that is named there brings nothing.
 #pragma once
@@ -7,6 +8,7 @@
 #include <set>
 #include "paid_loads.h"
 #include "growers.h"
+#include "rec/seed_pi.h"
 
 #pragma GCC visibility push(default)
 namespace seed
@@ -16,7 +18,7 @@ struct Load {  // a line of a receiver
     DMA receiver = 0, contract = 0, lot = 0;
     u16 line = 0;
     When when;
-    i64 quantity = 0, cents = 0;  // that it has brought, in stock
+    i64 quantity = 0, cents = 0;  // that it has brought, in stock: no cents for what was billed before
     i64 usual = 0;                // cents, at the cost that the receiver says
     GL against = {};              // account on which its cost waits for the bill
     bool is_anybodys = false;     // bags that nobody had ordered
@@ -26,6 +28,13 @@ struct Load {  // a line of a receiver
 struct LoadPart {
     i64 quantity = 0, cents = 0;
 };
+
+// Letters of an invoice, or of a line, say what is different with it.
+constexpr u32 f_not_here = 0x8000;
+constexpr u32 f_received = 0x10000;  // by a receiver, and this is its bill, not one for freight
+constexpr u32 receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
+u32 flags_on(MMD* bill, u16 line);
+bool waits(MMD* bill, u16 line);  // on hold: its seed comes later, and what that is worth comes with it
 
 struct Billed {  // a line of a bill, for all the receivers that it names
     DMA bill = 0, vendor = 0;
@@ -65,7 +74,7 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
 };
 
 std::set<DMA> receivers_on(u16 dbcur, const std::string& numbers);  // "R8001, R8002", as a line of a bill names them
-std::set<DMA> history_of(u16 dbcur, DMA stock, bool comes = false);
+std::set<DMA> history_of(u16 dbcur, DMA stock);                     // documents that brought it, or told what it costs
 // Receivers into a lot, and the bills for what they have brought: among years of other documents both are few.
 std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone = false);
 bool is_like(i64 quantity, i64 other);  // one bag of so many may be missing
@@ -95,14 +104,14 @@ public:
     std::vector<Load> unbilled(DMA vendor) const;  // loads that this vendor may bill. 0: anybody
 
 private:
-    Delivery& join(const std::set<DMA>& places);
-    std::set<DMA> places_of(const Load& load);
+    Delivery& join(const std::set<DMA>& ties);
+    std::set<DMA> ties_of(const Load& load);
     void add_loads(MMD* process);
     void add_bill(MMD* bill, DMA typed, std::span<const Waiting> naming);
 
     const u16 dbcur_;
     const DMA stock_;
-    std::map<DMA, Delivery*> places_;  // by receiver, and by grower contract
+    std::map<DMA, Delivery*> tied_;  // by what makes documents belong together: a receiver, or a grower contract
     struct Order {
         std::vector<GrowerShare> growers = {};
         std::set<DMA> vendors = {};

@@ -2,7 +2,6 @@
 #include "growers_paid.h"
 #include <ranges>
 #include <sstream>
-#include "bought_seed.h"
 #include "growers.h"
 #include "moving_average.h"
 #include "operation.h"
@@ -301,11 +300,11 @@ u16 HadOn::stated(DMA payee, DMA receiver) const
     return its == stated_.end() ? u16(0) : its->second;
 }
 
-i64 HadOn::left(DMA payee, u16 since) const
+i64 HadOn::left(DMA payee, u16 kind) const
 {
     i64 all = 0;
     for (const auto& [load, had] : all_)
-        if (const auto& [who, receiver, lot] = load; who == payee && (!since || stated(who, receiver) < since))
+        if (const auto& [who, receiver, lot] = load; who == payee && (!kind || stated(who, receiver) < kind))
             all += had.his - had.billed;
     return all;
 }

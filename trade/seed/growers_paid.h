@@ -28,7 +28,7 @@ DMA brought_by(u16 dbcur, DMA receiver);          // the name on the receiver; 0
 std::string still_to_pay(u16 dbcur, DMA lot);     // "No bill has come yet ..."; empty: all is paid
 bool has_bill(u16 dbcur, DMA lot, DMA receiver);  // for what the receiver has brought into the lot
 
-// Numbers of bills that were for seed, or its freight, when a document brings these loads into the lot no more.
+// Numbers of the bills for these loads, or for their freight, once the document brings them into the lot no more.
 std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document);
 std::string tell_to_correct(const std::set<std::string>& bills);  // empty: there are none
 
@@ -63,8 +63,8 @@ public:
     HadOn(u16 dbcur, MMD* contract);
     HadOn(u16 dbcur, const Delivery& its);               // on its contract, into its lot alone
     Had of(DMA payee, DMA receiver, DMA lot = 0) const;  // lot 0: into all lots
-    // Of all his parts, in stock: what no bill pays, nor a statement of that kind or a later one. since 0: whatever was stated.
-    i64 left(DMA payee, u16 since = 0) const;
+    // Of all his parts, in stock: what neither a bill pays, nor a statement of that kind or a later one. 0: bills alone count.
+    i64 left(DMA payee, u16 kind = 0) const;
 
     const std::vector<GrowersStatement> statements;
     bool has_bills = false;

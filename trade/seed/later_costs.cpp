@@ -50,7 +50,7 @@ LaterCosts::Stock& LaterCosts::stock(const Seed& seed)
     return stock;
 }
 
-// From the replay with the change goes what its document did before, and what it does now comes there.
+// In the replay with the change, what the document did before goes, and what it does now comes.
 void LaterCosts::change(MMD* document, bool comes)
 {
     for (const SeedMove& move : moves_of(document)) {

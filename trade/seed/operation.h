@@ -15,7 +15,8 @@ struct Operation {
     bool cleans = false, coats = false, cuts = false, grades = false, dumps = false, receives = false,
          relocates = false, repacks = false, samples = false, sizes = false, returns = false, cleans_again = false,
          adjusts = false, revalues = false, in_process = false, conditions = false, treats = false, is_other = false,
-         labels = false, is_hidden = false, develops = false, ships = false, primes = false, goes_out = false;
+         labels = false, develops = false, ships = false, primes = false, goes_out = false;
+    bool is_hidden = false;                 // a cross: only some may see it
     bool composes = false, blends = false;  // on screens of their own
     bool is_organic = false;
     // How it is counted
@@ -30,7 +31,7 @@ struct Operation {
 
     static Operation read(std::string_view codes);
     static Operation of(MMD* process);
-    static Operation on_made(MMD* process, u16 line);  // the codes of one that came out alone
+    static Operation on_made(MMD* process, u16 line);  // what the codes of one that came out say, without its process
     Operation on_line(std::string_view codes) const;   // with those of a line
 
     bool keeps_lines() const;  // each line comes out of the one beside it, not of all
@@ -41,8 +42,8 @@ struct Operation {
     bool makes_seed() const;    // something comes out, or all of it is lost; so where nobody says what is done
     bool keeps_weight() const;  // as much comes out as goes in
     int element() const;        // -1: none is named
-    bool leaves_value() const { return takes_no_cost || posts_nothing; }  // that went in to the other lines
-    std::string described() const;                                        // "Clean, Treat"
+    bool leaves_value() const { return takes_no_cost || posts_nothing; }  // of what went in: the other lines get it
+    std::string described() const;                                        // "Clean,Treat"
     bool operator==(const Operation&) const = default;
 };
 

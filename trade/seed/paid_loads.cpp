@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numeric>
 #include <sstream>
-#include "bought_seed.h"
 #include "moving_average.h"
 #include "operation.h"
 #include "varieties.h"

@@ -156,7 +156,7 @@ public:
 private:
     enum Lot { its_lot, same_seed, no_lot, other_lot };
     struct Rank {
-        bool is_in_place;   // of another seed, or of other words
+        bool stands_in;     // for other seed, or for other words, than were ordered
         bool is_other_lot;  // than the one that was ordered
         int words;          // "... for Store 15" says more
         bool is_other_name, is_taxed_otherwise, costs_otherwise;
@@ -237,7 +237,7 @@ private:
     void draw_open(const Pair& pair)
     {
         const auto& [rank, shipped, line] = pair;
-        if (!shipped->rest || (rank.is_in_place && (shipped->has_line || had_.contains(line)))) return;
+        if (!shipped->rest || (rank.stands_in && (shipped->has_line || had_.contains(line)))) return;
         const i64 open = open_on(order_, line), wanted = counted_there(*shipped, line);
         // Its last load was rounded, too: nothing is open any more.
         const bool is_last =
@@ -246,7 +246,7 @@ private:
         const i64 there = wanted < 0 ? -std::max(gone_of(order_, line), std::max<i64>(-open, 0)) : open,
                   taken = is_last ? wanted : std::clamp(there, std::min<i64>(wanted, 0), std::max<i64>(wanted, 0));
         if (!taken) return;
-        if (!rank.is_in_place) had_.insert(line);
+        if (!rank.stands_in) had_.insert(line);
         shipped->has_line = true;
         shipped->rest = left_of_load(shipped->rest, taken, wanted);
         draw_on(line, taken, is_last);
@@ -255,7 +255,7 @@ private:
     // More than was ordered is kept on the line that it fits best. What came back beyond it he had from elsewhere.
     void draw_beyond(const Pair& pair)
     {
-        if (pair.shipped->rest <= 0 || pair.rank.is_in_place) return;
+        if (pair.shipped->rest <= 0 || pair.rank.stands_in) return;
         draw_on(pair.line, counted_there(*pair.shipped, pair.line));
         pair.shipped->rest = 0;
     }

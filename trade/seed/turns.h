@@ -26,8 +26,8 @@ bool is_process(MMD* document);
 // Null moves none, nor does what only promises something, or waits for its seed.
 std::vector<SeedMove> moves_of(MMD* document);
 Turns turns_of(u16 dbcur, MMD* document, const SeedMove& line);  // money may be for several loads that came earlier
-// Of a stock, from the beginning: what no document explains was there before them. One of them may stand otherwise on file
-// by now: it has done what it says here, or nothing.
+// Of a stock, from the beginning: what no document explains was there before them. The one that is being filed counts as it
+// was before; null: it doesn't.
 Turns all_turns(u16 dbcur, const Seed& seed, DMA document, MMD* as_it_was);
 
 }  // namespace seed
