@@ -51,11 +51,16 @@ public:
     i64 open() const { return sign * (sale_.total() - sale_.paid()); }
 
     // The loads get it in turn, as far as they and the sale are open. Answers what of the money is taken.
-    i64 pay(const Loads& wanted, i64 money) const
+    // Where a refund is taken back, others may have given it than those that it named.
+    i64 pay(const Loads& wanted, i64 money, bool is_back) const
     {
         const i64 taken = std::clamp<i64>(open(), 0, money);
         i64 left = std::clamp<i64>(taken + paid_beside(), 0, taken);  // more may have gone back than it had got
-        for (const u16 line : meant(wanted)) left -= add(line, std::clamp<i64>(open(line), 0, left));
+        const auto fill = [&](const Loads& loads) {
+            for (const u16 line : meant(loads)) left -= add(line, std::clamp<i64>(open(line), 0, left));
+        };
+        fill(wanted);
+        if (is_back) fill({});
         return wanted.are_all() ? taken : taken - left;  // all of it is more than its loads, as tax
     }
 
@@ -97,11 +102,11 @@ private:
 
 }  // namespace
 
-i64 pay_loads(const Invoice& sale, i64 cents, const Loads& wanted)
+i64 pay_loads(const Invoice& sale, i64 cents, const Loads& wanted, bool is_back)
 {
     const SoldLoads loads(sale);
     const i64 money = loads.sign * cents;
-    if (money > 0) return loads.sign * loads.pay(wanted, money);
+    if (money > 0) return loads.sign * loads.pay(wanted, money, is_back);
     loads.give_back(wanted, -money);
     return cents;
 }

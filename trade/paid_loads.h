@@ -18,9 +18,9 @@ Loads loads_paid(MMD* payment, u16 line);         // by a line of a payment on f
 bool has_load(const Invoice& invoice, const Loads& wanted);
 i64 open_on_loads(const Invoice& invoice, const Loads& wanted, i64 open_on_all);
 
-// Answers how much of the money the sale takes: the rest stays the customer's. What goes back has a minus, also where a
-// payment is taken back.
-i64 pay_loads(const Invoice& sale, i64 cents, const Loads& wanted);
+// Answers how much of the money the sale takes: the rest stays the customer's. What goes back has a minus. is_back: a payment
+// is taken back, with its sign turned.
+i64 pay_loads(const Invoice& sale, i64 cents, const Loads& wanted, bool is_back = false);
 void forget_paid_loads(u16 dbcur, MMD* sale);  // it has become another's
 // Money of a line of a payment on file, as its entry has it, that found no load to pay.
 i64 untaken_by(const Filed& payment, u16 line);

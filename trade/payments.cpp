@@ -101,7 +101,7 @@ Invoice without_own_payment(const PayingDocument& m, DMA document)
     for (u16 line = 1; filed && line <= rllin(filed, rec::cr::document); ++line) {
         if (rlget(filed, rec::cr::document, line) != document) continue;
         const i64 taken = s8btd(fdget(filed, rec::cd::applied, line));
-        pay_loads(sale, -taken, loads_paid(filed, line));
+        pay_loads(sale, -taken, loads_paid(filed, line), true);
         fixput<i64>(sale.record, sale.at->paid, sale.paid() - taken);
     }
     return sale;
@@ -358,7 +358,8 @@ bool take_back_payments(PayingDocument& m, const Payments& p, Fate fate)
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         if (has_paid && invoice.at->line_paid)
-            pay_loads(invoice, -s8btd(fdget(filed.document, rec::cd::applied, line)), loads_paid(filed.document, line));
+            pay_loads(invoice, -s8btd(fdget(filed.document, rec::cd::applied, line)), loads_paid(filed.document, line),
+                      true);
         if (!write_paid(m, p, invoice, has_paid ? -p.paid_by(filed, line) : 0)) return false;
     }
     return true;

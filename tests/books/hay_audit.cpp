@@ -209,7 +209,8 @@ static std::string marks_fault()
     return fault;
 }
 
-// The loads of a sale have got what was paid of it. Less, where it owes more than them, and where all of it was put by.
+// The loads of a sale have got what was paid of it. Less, where it owes more than them, or was paid more than it owes, and where
+// all of it was put by.
 static std::string paid_lines_fault()
 {
     std::string fault;
@@ -240,7 +241,7 @@ static std::string paid_lines_fault()
         const i64 paid = sign * fixget<i64>(sale, rec::item_si::paid) - posted(rec::item_si::cash_line, 1),
                   beside = posted(rec::item_si::total_line, 1) - due;
         const bool may_be_less = put_by.contains(at) || status & rec::doc::f_refiled || unvoided.contains(at);
-        if (on_loads > std::max<i64>(paid, 0) || (!may_be_less && on_loads < paid - beside))
+        if (on_loads > std::max<i64>(paid, 0) || (!may_be_less && on_loads < std::min(paid - beside, due)))
             fault += called(sale) + ": its lines are paid " + std::to_string(on_loads) + " of " + std::to_string(paid) +
                      "\n";
     });
