@@ -14,8 +14,9 @@ namespace trade
 
 bool Memo::refuses_too_much_credit() const
 {
-    return owed() < 0 &&
-           trade::refuses_too_much_credit(*this, credited(), cents_at(pmt.p_GT, 0), given_to_certificates());
+    const Invoice corrected = credited();
+    return corrected && owed() < 0 &&
+           trade::refuses_too_much_credit(*this, corrected, cents_at(pmt.p_GT, 0), given_to_certificates());
 }
 
 // Who buys once has no name but an address, and only invoices have room for that. His credit stays his.

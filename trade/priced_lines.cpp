@@ -542,7 +542,7 @@ bool PricedLines::is_beyond_last(u16 line)
 bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack)
 {
     for (u16 line = 1; line <= last; ++line) {
-        if (sbtof(text_of(quantity, line)) == 0 || m.block.sure) continue;
+        if (!decimals_in(text_of(quantity, line)) || m.block.sure) continue;
         const bool is_hay = on_screen(stack) && !is_blank(text_of(stack, line));  // its words say which, as "Alfalfa"
         const bool says_more = !is_blank(text_of(item, line)) || (!is_blank(text_of(words, line)) && !is_hay) ||
                                cents_at(amount, line);

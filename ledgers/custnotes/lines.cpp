@@ -249,8 +249,7 @@ Goods CustomerMemo::goods_at(u16 line) const
 
 void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
 {
-    const bool has_own_cost = text_in(nullptr, p_.p_KT, line).find(own_cost) != std::string::npos;
-    if (goods.moves() ? !goods.moved_at : !has_own_cost) return;
+    if (goods.moves() ? !goods.moved_at : text_in(nullptr, p_.p_KT, line).find(own_cost) == std::string::npos) return;
     const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
     if (!cost_account.gl || !stock_account.gl) return;
     const i64 cost =
