@@ -96,7 +96,7 @@ private:
 
 }  // namespace
 
-void send_to_customer(u16 dbcur, MMD* order)
+std::string send_to_customer(u16 dbcur, MMD* order)
 {
     const std::string number = document::text_in(order, item_so::number);
     const Record customer(rcred(dbcur, rlget(order, item_so::customer, 1)));
@@ -106,14 +106,13 @@ void send_to_customer(u16 dbcur, MMD* order)
         faxes |= begins(note, "FAX ORDER");
         mails |= begins(note, "EMAIL ORDER");
     }
-    if (!faxes && !mails) return;
+    if (!faxes && !mails) return {};
     const std::string name = document::text_in(customer, name::full_name);
-    if (!agrees(name + "\rFax and/or email this order now?\r\r          [YES] to send     [NO] to skip")) return;
+    if (!agrees(name + "\rFax and/or email this order now?\r\r          [YES] to send     [NO] to skip")) return {};
     std::string missing;
     if (faxes && !fax_to(dbcur, customer, number)) missing = "\rPhone of the kind FAX";
     if (mails && !mail_to(customer, number)) missing += "\rE-mail";
-    if (!missing.empty())
-        krt_tell_user((name + " lacks this, and order " + number + " was not sent there:" + missing).c_str());
+    return missing.empty() ? "" : name + " lacks this, and order " + number + " was not sent there:" + missing;
 }
 
 void mail_again(const std::string& order) { begin(std::make_unique<Letter>(order)); }

@@ -5,8 +5,9 @@
 namespace partners
 {
 
-void send_to_customer(u16 dbcur, MMD* sales_order);  // where his notes ask for that, and the user agrees
-std::string fax_of(u16 dbcur, DMA nursery);          // empty: it gets none
+// Where his notes ask for that, and the user agrees. Answers why something wasn't sent.
+std::string send_to_customer(u16 dbcur, MMD* sales_order);
+std::string fax_of(u16 dbcur, DMA nursery);  // empty: it gets none
 void fax_to_nursery(u16 dbcur, const std::string& purchase_order, const std::string& fax);
 
 }  // namespace partners

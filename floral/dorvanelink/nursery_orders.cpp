@@ -116,7 +116,7 @@ void NurseryOrders::work()
                               " wasn't sent.\rType at Ship to who gets it, also a new name.")
                                  .c_str());
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
-    send_to_customer(dbcur, order_);
+    if (const std::string unsent = send_to_customer(dbcur, order_); !unsent.empty()) done_.push_back(unsent);
     std::vector<DMA> asked, all, left;
     for (;;) {
         left = all = nurseries_by_now();
