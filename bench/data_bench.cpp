@@ -67,7 +67,7 @@ bool open_company()
 
 struct Floor {
     sqlite3* file = nullptr;
-    sqlite3_stmt *read, *step, *search, *insert, *update, *add, *remove, *post, *balance, *begin, *commit;
+    sqlite3_stmt *read, *step, *search, *insert, *update, *add, *remove, *post, *balance, *stretch, *begin, *commit;
     Floor()
     {
         sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
@@ -86,6 +86,9 @@ struct Floor {
         balance = make(
             "insert into balance(record, cents) values(?, ?) on conflict(record) do update set cents = cents + "
             "excluded.cents");
+        stretch = make(
+            "insert into stretch(account, number, cents) values(?, ?, ?) on conflict(account, number) do update set "
+            "cents = cents + excluded.cents");
         begin = make("begin immediate");
         commit = make("commit");
     }
@@ -269,6 +272,10 @@ void file_bare(benchmark::State& state)
             sqlite3_bind_int64(f.balance, 1, i64(names[u32(line)]));
             sqlite3_bind_int64(f.balance, 2, line * 10);
             done(f.balance, state);
+            sqlite3_bind_int64(f.stretch, 1, i64(names[u32(line)]));
+            sqlite3_bind_int(f.stretch, 2, 100 / 32);
+            sqlite3_bind_int64(f.stretch, 3, line * 10);
+            done(f.stretch, state);
         }
         done(f.commit, state);
     }

@@ -8,7 +8,11 @@ namespace
 
 constexpr u32 size = sizeof(DMA);
 
-image::Element find(const Target& record, u16 relation) { return find_element(record, image::relation, relation); }
+// Inlined: an element that is handed back in registers is put together there first, which takes longer than finding it.
+[[gnu::always_inline]] inline image::Element find(const Target& record, u16 relation)
+{
+    return find_element(record, image::relation, relation);
+}
 
 DMA read(const Target& record, const image::Element& links, u32 index)
 {

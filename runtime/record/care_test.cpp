@@ -277,7 +277,7 @@ TEST_F(Care, WhatCannotBeReadIsNotMissingAndNothingMoreIsFiled)
     EXPECT_EQ(names_in(path), 3);
 }
 
-// Whoever starts after a crash reads all of it. A log that began anew keeps its length, so it may be somewhat longer.
+// Whoever starts after a crash reads all of it. What it has beyond its usual length goes when a filing begins it anew.
 TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
 {
     close();
@@ -292,8 +292,7 @@ TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
     open();
     for (const pid_t other : stations) waitpid(other, nullptr, 0);
     const auto megabytes = [&] { return fs::file_size(folder / "TEST.APL-wal") / 1'000'000; };
-    EXPECT_TRUE(comes([&] { return megabytes() <= 100; }));
-    EXPECT_TRUE(file_name("SMITH")) << told;
+    EXPECT_TRUE(comes([&] { return file_name("SMITH") && megabytes() <= 64; })) << told;
 }
 
 // Killed, or its power cut, in the middle of a checkpoint.

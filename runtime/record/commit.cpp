@@ -76,7 +76,7 @@ int store_postings(Connection& file)
             Query insert(file, many ? Sql::insert_postings : Sql::insert_posting);
             for (const size_t end = at + (many ? rows_at_once : 1); at < end; ++at) {
                 const POSTING& row = rows[at];
-                insert.bind(i64(entry)).bind(row.line).bind(i64(row.account)).bind(i64(row.party)).bind(i64(row.job));
+                insert.bind(i64(entry)).bind(row.line).bind(i64(row.account)).bind(i64(row.party)).bind_job(row.job);
                 insert.bind(i64(row.document)).bind(row.kind).bind(row.day).bind(row.cents);
             }
             if (const int code = insert.run(); code != SQLITE_DONE) return code;

@@ -274,7 +274,10 @@ bool Database::store_log()
         });
         return all || !stands;
     };
-    if (store(SQLITE_CHECKPOINT_PASSIVE)) return true;
+    // Others have filed while it was stored, which is little. Once nothing is left the log begins anew: a file that grows
+    // costs the disk one more turn with each filing.
+    for (int turn = 0; turn < 3; ++turn)
+        if (store(SQLITE_CHECKPOINT_PASSIVE)) return true;
     const bool read_for_long = pages - stored >= long_log;
     if (pages < longest_log || read_for_long) return false;
     // All others stand still meanwhile. So the disk gets its work before, and who reads is waited for so briefly that

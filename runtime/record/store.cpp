@@ -19,10 +19,11 @@ namespace
 
 constexpr u32 application = 0x4B415631, copy_application = 0x4B415643;
 
-// Whatever fails ends the whole transaction, so SQLite need not note how to take back one statement.
+// Whatever fails ends the whole transaction, so SQLite need not note how to take back one statement. It would for a
+// function among the values.
 #define INSERT_POSTING \
     "insert or fail into posting(entry, line, account, party, job, document, kind, day, cents) values"
-#define POSTING_ROW "(?, ?, ?, ?, nullif(?, 0), ?, ?, ?, ?)"
+#define POSTING_ROW "(?, ?, ?, ?, ?, ?, ?, ?, ?)"
 #define TWO_ROWS POSTING_ROW ", " POSTING_ROW
 
 constexpr const char* statements[] = {
@@ -104,8 +105,9 @@ int connect(const std::string& path, sqlite3** file, int more = 0)
     sqlite3_extended_result_codes(*file, 1);
     sqlite3_busy_timeout(*file, 30000);
     sqlite3_wal_autocheckpoint(*file, 0);  // the company file has its own keeper
-    // A commit is on the disk once make_safe has returned.
-    return execute(*file, "pragma cache_size = -8000; pragma synchronous = normal");
+    // A commit is on the disk once make_safe has returned. A log that begins anew gives back what it has beyond 64 MB.
+    return execute(*file,
+                   "pragma cache_size = -8000; pragma synchronous = normal; pragma journal_size_limit = 64000000");
 }
 
 // For a thread that reads on in a company that is open: files may be short for a moment, or the log in other hands.

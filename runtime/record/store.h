@@ -160,6 +160,12 @@ public:
         sqlite3_bind_int64(statement_, ++bound_, value);
         return *this;
     }
+    Query& bind_job(DMA job)  // only postings that have one are listed by job
+    {
+        if (job) return bind(i64(job));
+        sqlite3_bind_null(statement_, ++bound_);
+        return *this;
+    }
     Query& bind(const void* bytes, u64 size)
     {
         sqlite3_bind_blob64(statement_, ++bound_, bytes, size, SQLITE_STATIC);
