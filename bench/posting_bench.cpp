@@ -94,7 +94,7 @@ void fill_memo(Clerk& clerk, u32)
     }
 }
 constexpr Paper memo = {"custnotes", "CUSTNOTES", "memo", "a memo of 200 lines", rec::si::file, fill_memo,
-                        fill_memo,   0,           50};
+                        fill_memo,   0,           200};
 
 double time_filing(Clerk& clerk)
 {

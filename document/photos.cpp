@@ -248,7 +248,7 @@ uchar* print_photo(const std::string& name, uchar* out, uchar* size, uchar* work
     const Size picture = size_of(path);
     if (picture.w <= 0 || picture.h <= 0) return out;
     constexpr i64 highest = 10'000;  // thousandths of an inch
-    i64 width = s8btd(rshift(size, 3)), height = width * picture.h / picture.w;
+    i64 width = fixed_point(size, 3), height = width * picture.h / picture.w;
     if (height > highest) {
         height = highest;
         width = picture.w * highest / picture.h;

@@ -22,7 +22,7 @@ const OrderSlots orders_in = {rec::inv::orders_in,
 i64 pieces_open(MMD* item, MMD* order, u16 line, const OrderSlots& slots)
 {
     const ctext text = fdget(order, slots.quantity, line);
-    const i64 open = text.line().empty() ? one_piece : i64(s8btd(rshift(text, 4)));  // a line without a number is one
+    const i64 open = text.line().empty() ? one_piece : fixed_point(text, 4);  // a line without a number is one
     const i32 factor = slots.is_bought ? fixget<i32>(item, rec::inv::unit_factor) : 0;
     return factor ? product_by(open, factor, one_piece) : open;
 }
@@ -431,7 +431,7 @@ i64 taken_on_screen(const PWS* pws, u16 quantities, DMA item, const StockLine& s
         if (line != pws->G_fldlin && rlget(nullptr, p, line) == item &&
             stock.same(
                 {rlget(nullptr, u16(p + 1), line), rlget(nullptr, u16(p + 2), line), rlget(nullptr, u16(p + 3), line)}))
-            sum += s8btd(rshift(fdget(nullptr, quantities, line), 4));
+            sum += fixed_point(fdget(nullptr, quantities, line), 4);
     return sum;
 }
 

@@ -108,6 +108,7 @@ uchar* sdtob(doubleint value, uchar* buffer = nullptr, int max = 20);
 uchar* sftobr(double value, uchar* buffer = nullptr, int max = 20);  // whole number, half away from zero: all amounts
 uchar* sftob(double value, uchar* buffer = nullptr, int max = 20, int decimals = 4);
 [[nodiscard]] uchar* rshift(ctext text, int n);   // new text: "12.5" by 4 = "125000"
+i64 fixed_point(ctext text, int places);          // "12.5" with 4 = 125000
 [[nodiscard]] uchar* decimal(ctext text, int n);  // new text: "9850" by 2 = "98.50"
 uchar* negstring(ctext text, uchar* buffer = nullptr);
 u32 numval(ctext text);  // all digits of a document number, at most the last nine

@@ -218,8 +218,9 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
 
 Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
 {
-    Goods goods{.item = rlget(nullptr, prompt_number, line)};
-    if (!goods.item || DatabaseIsSeedCompany()) return {};  // it names a variety and its lot, which others move
+    const DMA item = rlget(nullptr, prompt_number, line);
+    if (!item || DatabaseIsSeedCompany()) return {};  // it names a variety and its lot, which others move
+    Goods goods{.item = item};
     DMA* const links[] = {&goods.serial, &goods.lot, &goods.place};
     for (u16 i = 0; i < prompts_behind; ++i) *links[i] = rlget(nullptr, u16(prompt_number + 1 + i), line);
     return goods;
@@ -244,12 +245,7 @@ Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
     return item;
 }
 
-// Most are whole.
-i64 decimals_in(const uchar* text)
-{
-    return ctext(text).line().find('.') == std::string_view::npos ? share(s8btd(text), one_piece, 1)
-                                                                  : s8btd(rshift(text, 4));
-}
+i64 decimals_in(const uchar* text) { return fixed_point(text, 4); }
 Quantity quantity_in(const uchar* text) { return is_blank(text) ? one_piece : Quantity(decimals_in(text)); }
 
 Quantity paid_for(Quantity counted, const uchar* ordered)

@@ -260,13 +260,13 @@ const char* why_not_credited(const Invoice& invoice)
 
 bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited, i64 to_certificates)
 {
-    if (const char* const why = invoice && !m.block.record ? why_not_credited(invoice) : nullptr) {  // any more
+    if (const char* const why = m.block.record ? nullptr : why_not_credited(invoice)) {  // any more
         message(MSGF_TIMED, why);
         return true;
     }
     const bool is_too_much =
-        invoice && (credited > may_be_credited(m, invoice, standing_total) ||
-                    (to_certificates && credited + to_certificates > may_be_credited(m, invoice, standing_worth)));
+        credited > may_be_credited(m, invoice, standing_total) ||
+        (to_certificates && credited + to_certificates > may_be_credited(m, invoice, standing_worth));
     return is_too_much && refuses_credits(invoice);
 }
 

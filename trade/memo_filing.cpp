@@ -55,7 +55,7 @@ bool Memo::refuses()
             return refuse(*this, pmt.p_IN, part_is_required(goods).c_str(), line);
     }
     if (has_bare_quantity(*this, pmt.p_QO, pmt.p_IN, pmt.p_DS, pmt.p_XP, last)) return true;
-    count_single(*this, {pmt.p_QO}, pmt.p_IN, pmt.p_UP, last);
+    count_single(*this, {pmt.p_QO}, pmt.p_IN, pmt.p_UP);
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
     // Another name may have been typed since.
     if (const Invoice corrected = credited(); corrected && corrected.name() != rlget(nullptr, pmt.p_NM, 0))

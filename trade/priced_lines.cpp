@@ -555,9 +555,9 @@ bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amo
     return false;
 }
 
-void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price, u16 last)
+void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price)
 {
-    for (u16 line = 1; line <= last; ++line) {
+    for (u16 line = 1, last = rllin(nullptr, item); line <= last; ++line) {
         const auto is_said = [line](u16 of) { return on_screen(of) && !is_blank(text_of(of, line)); };
         if (!rlget(nullptr, item, line) || std::ranges::any_of(quantities, is_said)) continue;
         const Record named(rcredf(m.dbcur, rlget(nullptr, item, line), gbl->invfile[m.dbcur]));
@@ -574,7 +574,7 @@ bool PricedLines::refuses_lines(u16 stack)
     if ((lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_)) ||
         has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, worth, lines(), stack))
         return true;
-    count_single(m_, {c_.p_QO, c_.p_ND}, c_.p_IN, c_.p_UP, lines());
+    count_single(m_, {c_.p_QO, c_.p_ND}, c_.p_IN, c_.p_UP);
     return false;
 }
 

@@ -75,7 +75,7 @@ DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = no
 bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack = 1);
 
 // Goods without a quantity are one piece. It is filed so, since papers, boxes and lists read what stands there.
-void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price, u16 last);
+void count_single(const Kept& m, std::initializer_list<u16> quantities, u16 item, u16 price);
 
 constexpr char goes_to_certificate[] = "What a gift certificate has paid goes back to it. F10 files the credit.";
 

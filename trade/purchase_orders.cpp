@@ -144,7 +144,7 @@ bool PurchaseOrder::refuses()
     tell_of_cycle(*this, trade::purchase_orders);
     const bool voids = typed_status(*this) & ~status() & STATUS_VOID;
     if ((voids && leaves_bill("Make it void")) || refuses_lines()) return true;
-    count_single(*this, {p_.p_QO, p_.p_ND}, p_.p_IN, p_.p_UC, lines());
+    count_single(*this, {p_.p_QO, p_.p_ND}, p_.p_IN, p_.p_UC);
     return false;
 }
 

@@ -184,7 +184,8 @@ bool Invoice::refuses_credit()
         show_totals(true);
         return refuse(*this, p_.p_UP, goes_to_certificate, line);
     }
-    if (!refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0), paid_by_certificates())) return false;
+    if (!credited || !refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0), paid_by_certificates()))
+        return false;
     go_to(pws, p_.p_TO);
     return true;
 }

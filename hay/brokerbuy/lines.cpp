@@ -138,7 +138,7 @@ void Purchase::take_tons(u16 line)
     std::string typed(ctext(text_of(p_.p_QR, line)).line());
     if (typed.empty() || std::toupper(u8(typed.back())) != 'T') return;
     typed.pop_back();
-    const i64 millionths = s8btd(rshift(typed.c_str(), 6));
+    const i64 millionths = fixed_point(typed.c_str(), 6);
     put_cents(p_.p_QR, line, share(millionths, pounds_a_ton, 1000000));
 }
 

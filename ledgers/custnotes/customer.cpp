@@ -199,7 +199,7 @@ bool CustomerMemo::refuses()
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();
     if (!own_.is_debit && refuses_spent_credit(before)) return true;
     std::vector<Goods> now;
-    for (u16 line = 1, last = lines(); line <= last; ++line) now.push_back(goods_at(line));
+    for (u16 line = 1, last = rllin(nullptr, p_.p_IN); line <= last; ++line) now.push_back(goods_at(line));
     // One that is corrected may be ahead of its sale. What it gave back to a certificate may be spent by now.
     if (own_.record ? !before.empty() && !user_spends_again(before, now) : !user_moves_machines(now, " - file anyway")) {
         pws->G_control |= GC_STAY;

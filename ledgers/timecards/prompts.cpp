@@ -56,7 +56,7 @@ static i64 burdened(const Wages& paid, std::string rule, u16 decimals)
     const bool is_factor = rule[0] == '*';
     uchar number[40];
     cpn(rule.c_str() + (is_factor || rule[0] == '+'), number, 30);
-    const i64 value = s8btd(rshift(number, i16(decimals))), one = in_rate_decimals(is_percent ? 10000 : 100, decimals);
+    const i64 value = fixed_point(number, i16(decimals)), one = in_rate_decimals(is_percent ? 10000 : 100, decimals);
     if (!is_factor && !is_percent && rule[0] != '+') return value;
     const i64 wage = hourly(paid);
     if (!wage) return 0;

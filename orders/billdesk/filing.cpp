@@ -154,7 +154,7 @@ bool Bill::has_incomplete_line()
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
             return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
     }
-    count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP, lines());
+    count_single(*this, {p_.p_QO, p_.p_QR}, p_.p_IN, p_.p_UP);
     return false;
 }
 

@@ -315,7 +315,7 @@ bool Job::asks_for_amount(i64& wanted)
     uchar reply[13] = {};  // more digits than these are no amount
     query(MSGF_BOX, "Enter new billing amount or [Enter] without changing", 0, 0, reply, sizeof reply - 1,
           "0123456789.");
-    wanted = s8btd(rshift(reply, 2));
+    wanted = fixed_point(reply, 2);
     return pws->l_keyhit != KEY_ESC;
 }
 

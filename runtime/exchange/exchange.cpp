@@ -33,7 +33,7 @@ static i64 rate_on(MMD* rates, u16 currency, ushort day)
         if (equals < end) {
             ushort from = dttos(dated.substr(at, equals - at).c_str());
             if (from > day) break;
-            rate = s8btd(rshift(dated.substr(equals + 1, end - equals - 1).c_str(), 8));
+            rate = fixed_point(dated.substr(equals + 1, end - equals - 1).c_str(), 8);
         }
         at = end + 1;
     }

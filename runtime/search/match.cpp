@@ -99,7 +99,7 @@ bool text_holds(const SRH* sr, u32 i, const uchar* data, std::string_view value)
 i64 shifted(std::string_view text, u32 decimals)
 {
     const std::string plain(text);
-    return s8btd(rshift(plain.c_str(), int(decimals)));
+    return fixed_point(plain.c_str(), int(decimals));
 }
 
 // As prompts keep numbers: with a point as written, without one the decimals are in it already.

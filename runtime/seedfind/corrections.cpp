@@ -107,7 +107,7 @@ static std::optional<i64> agreed_cost(const char* what, i64 cost)
     uchar reply[40] = {};
     query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
     rmvwhite(reply);
-    return reply[0] ? std::optional<i64>(s8btd(rshift(reply, 4))) : std::nullopt;
+    return reply[0] ? std::optional<i64>(fixed_point(reply, 4)) : std::nullopt;
 }
 
 // The elements grow with the whole; what rounding leaves is conditioning, or was paid for the seed.
@@ -262,7 +262,7 @@ void CorrectSI(DMA invoice, u16 line, doubleint cost)
     const Record read(invoice && line ? rcred(dbcur, invoice) : nullptr);
     if (!read || is_void(read, rec::seed_si::status, rec::doc::f_void)) return;
     const std::string typed(ctext(fdget(read, rec::seed_si::quantity, line)).line());
-    const i64 quantity = typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4));
+    const i64 quantity = typed.empty() ? 10000 : fixed_point(typed.c_str(), 4);
     correct_sale(dbcur, invoice, line, -amount_of(quantity, cost));
 }
 

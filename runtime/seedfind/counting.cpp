@@ -229,7 +229,7 @@ private:
     static i64 typed(MMD* record, int field, u16 line, i64 when_empty)
     {
         const std::string text = line_of(record, field, line);
-        return text.empty() ? when_empty : i64(s8btd(rshift(text.c_str(), 4)));
+        return text.empty() ? when_empty : fixed_point(text.c_str(), 4);
     }
     static i64 live_factor(MMD* record, int mark, int factor, u16 line)
     {

@@ -129,7 +129,7 @@ static SeedMove line_typed(MMD* document, const SeedSlots& slots, u16 n)
     const uchar* const quantity = fdget(document, slots.quantity, n);
     constexpr i64 one = 10000;
     const bool is_empty = quantity[0] == 0 || quantity[0] >= 254;
-    line.quantity = !slots.typed ? s8btd(quantity) : is_empty ? one : s8btd(rshift(quantity, 4));
+    line.quantity = !slots.typed ? s8btd(quantity) : is_empty ? one : fixed_point(quantity, 4);
     line.quantity *= slots.sign;
     const std::string unit = line_of(document, slots.unit, n);
     line.measure = {unit.empty() ? uchar(0) : uchar(unit[0]), line_of(document, slots.package, n)};

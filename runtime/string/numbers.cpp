@@ -115,6 +115,8 @@ uchar* rshift(ctext text, int n)
     return signed_text(number.negative, "0" + number.whole + number.fraction.substr(0, places) + rest);
 }
 
+i64 fixed_point(ctext text, int places) { return s8btd(rshift(text, places)); }
+
 uchar* decimal(ctext text, int n)
 {
     decimal_text number(text);

@@ -61,7 +61,7 @@ bool Process::takes_more_than_all()
     if (clean_fraction() > whole) return refuse(*this, p_.p_PE, "No more than 100 % of a load can be clean.");
     for (const u16 test : {p_.p_MO, p_.p_DK})  // the next truck's weight was typed there
         for (u16 line = 1; on_screen(test) && line <= fdlin(nullptr, test); ++line)
-            if (!is_blank(text_of(test, line)) && s8btd(rshift(text_of(test, line), 4)) > whole)
+            if (!is_blank(text_of(test, line)) && fixed_point(text_of(test, line), 4) > whole)
                 return refuse(*this, test, "No more than 100 % of a load can be taken off.", line);
     return false;
 }

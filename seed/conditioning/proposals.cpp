@@ -87,7 +87,7 @@ void Process::propose_clean(const Seed& seed, u16 line)
         const std::string words = text_in(lot, rec::lot::cleanout, i), clean = seed::figure_in(words);
         if (words.empty()) continue;
         const bool is_percent = words.find('%') != words.npos;
-        const i64 said = s8btd(rshift(clean.c_str(), 4)), goes_in = number_at(in.quantity, line);
+        const i64 said = fixed_point(clean.c_str(), 4), goes_in = number_at(in.quantity, line);
         const bool is_share = is_percent || (said <= whole && said < goes_in / 2);
         if (!own_.lets_quantity_open) {
             put_number(out.quantity, line, is_share ? as_it_comes_out(line, share(goes_in, said, whole)) : said);

@@ -27,7 +27,7 @@ static i64 total_of(u16 prompt_number)
 static i64 hundredths_at(u16 prompt_number, u16 line)
 {
     const uchar* const text = text_of(prompt_number, line);
-    return on_screen(prompt_number) && !is_blank(text) ? s8btd(rshift(text, 2)) : 0;
+    return on_screen(prompt_number) && !is_blank(text) ? fixed_point(text, 2) : 0;
 }
 
 bool Process::is_by_deduction() const { return typed_status(*this) & rec::process::f_by_deduction; }

@@ -27,7 +27,7 @@ std::optional<i64> agreed_cost(i64 cost)
     uchar reply[40] = {};
     query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
     rmvwhite(reply);
-    return reply[0] ? std::optional<i64>(s8btd(rshift(reply, 4))) : std::nullopt;
+    return reply[0] ? std::optional<i64>(fixed_point(reply, 4)) : std::nullopt;
 }
 
 // It is told as one costs in the lot.

@@ -249,7 +249,7 @@ i64 SeedBill::commission_on(u16 line, MMD* variety) const
 {
     const std::string rate = commission_rate(variety);
     const size_t slash = std::min(rate.find('/'), rate.size());
-    const i64 figure = s8btd(rshift(rate.substr(0, slash).c_str(), 4));
+    const i64 figure = fixed_point(rate.substr(0, slash).c_str(), 4);
     if (slash == rate.size()) return share(cents_at(p_.p_AM, line), figure, hundred_percent);
     const std::string unit = rate.substr(slash + 1);
     const Measure to = unit.size() > 1 ? Measure{'U', unit} : Measure{uchar(unit.empty() ? 'L' : unit[0]), ""};

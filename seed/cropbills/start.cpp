@@ -106,7 +106,7 @@ static std::string setting(MMD* company, const char* key)
 // A rate that is not given is that of the others.
 static TaxRates read_rates(MMD* company)
 {
-    const auto rate = [company](const char* key) { return i64(s8btd(rshift(setting(company, key).c_str(), 4))); };
+    const auto rate = [company](const char* key) { return fixed_point(setting(company, key).c_str(), 4); };
     TaxRates rates{rate("SEEDTAXRATE"), rate("NONSEEDTAXRATE"), rate("NONINVTAXRATE")};
     const i64 usual = rates.seed ? rates.seed : rates.other_goods ? rates.other_goods : rates.words;
     for (i64* const one : {&rates.seed, &rates.other_goods, &rates.words})

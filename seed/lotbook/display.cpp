@@ -234,7 +234,7 @@ void Lot::show_pure_live(u16 test, u16 purity)
 {
     constexpr i64 all = 10000;
     const auto percent = [](u16 column, u16 line) {
-        const i64 value = s8btd(rshift(text_of(column, line), 4));
+        const i64 value = fixed_point(text_of(column, line), 4);
         return share(value, 1, 100);
     };
     i64 live = percent(p_.p_PE, test) + percent(p_.p_HS, test);

@@ -46,7 +46,7 @@ void Lot::average(const std::string& name, u16 names, u16 dates, std::vector<u16
         u16 count = 0;
         for (const u16 line : replicates) {
             if (is_blank(text_of(column, line))) continue;
-            total += has_point ? i64(s8btd(rshift(text_of(column, line), 4))) : cents_at(column, line);
+            total += has_point ? fixed_point(text_of(column, line), 4) : cents_at(column, line);
             ++count;
         }
         if (!count) {  // what stood there was mistyped

@@ -311,7 +311,7 @@ void enter_safflower_weight()
     }
     const auto percent = [line](u16 test) {
         const uchar* const typed = text_of(test, line);
-        return is_blank(typed) ? 0 : i32(s8btd(rshift(typed, 2)));
+        return is_blank(typed) ? 0 : i32(fixed_point(typed, 2));
     };
     constexpr i64 pound = 10000;
     i32 pounds = i32(weight_at(quantity, line) / pound);

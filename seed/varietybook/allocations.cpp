@@ -76,7 +76,7 @@ private:
             InterpretShipdte(0, fixget<u16>(order, so::ship_date), date, &from, &to, fdget(order, so::number, 1));
             if (from > until_) continue;
             const std::string typed = text_in(order, so::quantity, line), unit = text_in(order, so::unit, line);
-            const i64 quantity = typed.empty() ? one_piece : i64(s8btd(rshift(typed.c_str(), 4)));
+            const i64 quantity = typed.empty() ? one_piece : fixed_point(typed.c_str(), 4);
             const Measure as_ordered{unit.empty() ? in_.unit : uchar(unit[0]), text_in(order, so::package, line)};
             all += counted_in({variety_, lot}, quantity, as_ordered, in_);
         }

@@ -207,7 +207,7 @@ static int order_of(const Sheet::Row& a, const Sheet::Row& b, i16 key)
     const std::string &x = a.texts[plan.place(column)], &y = b.texts[plan.place(column)];
     int order;
     if (column >= at_value1) {
-        const i64 one = s8btd(rshift(x.c_str(), 4)), other = s8btd(rshift(y.c_str(), 4));
+        const i64 one = fixed_point(x.c_str(), 4), other = fixed_point(y.c_str(), 4);
         order = one == other ? 0 : one > other ? -1 : 1;
     } else {
         order = column == plan.first ? cmpb(x.c_str(), y.c_str()) : cmpbn(x.c_str(), y.c_str());

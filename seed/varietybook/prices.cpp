@@ -172,7 +172,7 @@ static void recalculate_column(u16 column, const std::string& formula)
         if (figures.empty()) continue;
         const std::string result = reinterpret_cast<const char*>(fortran(figures.c_str()));
         if (result.empty()) return;  // told why: all prices stay
-        const i64 price = share(s8btd(rshift(result.c_str(), 5)), 1, 10);
+        const i64 price = share(fixed_point(result.c_str(), 5), 1, 10);
         row.texts[price_list.place(column)] = price ? std::to_string(price) : "";
     }
     price_list.put(rows);

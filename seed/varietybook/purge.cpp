@@ -74,7 +74,7 @@ std::map<Group, Sum> lines_of(u16 dbcur, DMA variety, const std::string& number)
             const std::string typed = text_in(document, from.quantity, line);
             const i64 quantity = !from.typed     ? i64(s8btd(typed.c_str()))
                                  : typed.empty() ? one_piece
-                                                 : i64(s8btd(rshift(typed.c_str(), 4)));
+                                                 : fixed_point(typed.c_str(), 4);
             const i16 posted = sbtos(fdget(document, from.posted, line));
             uchar package[21];
             cpn(fdget(document, from.package, line), package, 19);

@@ -17,7 +17,7 @@
 
 std::string line_of(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }
 
-i64 typed_quantity(const std::string& text) { return text.empty() ? one_piece : s8btd(rshift(text.c_str(), 4)); }
+i64 typed_quantity(const std::string& text) { return text.empty() ? one_piece : fixed_point(text.c_str(), 4); }
 
 static i64 amount_named(MMD* document, MMD* entry, int field, u16 line = 1)
 {

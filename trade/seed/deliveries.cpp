@@ -244,24 +244,38 @@ std::string Delivery::numbers(u16 dbcur) const
 
 // ---- What is on file
 
-std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone)
+// Both are listed by the names of the variety, and by the lot where there is one.
+template <class Add>
+static void under_names(u16 dbcur, DMA stock, Add&& add)
 {
-    std::set<DMA> documents;
-    const auto add = [&](auto&& all) {
-        for (const DMA one : all) documents.insert(one);
-    };
     const Record lot(rcredf(dbcur, stock, rec::lot::file));
-    for (const DMA name : names_of(dbcur, lot ? rlget(lot, rec::lot::variety, 1) : stock)) {
-        add(Walk(dbcur, gbl->piix6[dbcur], name, lot ? stock : 0));
-        if (bills_alone) continue;
-        lot ? add(Walk(dbcur, gbl->procix7[dbcur], name, stock)) : add(Walk(dbcur, gbl->procix8[dbcur], name));
-    }
-    return documents;
+    for (const DMA name : names_of(dbcur, lot ? rlget(lot, rec::lot::variety, 1) : stock)) add(name, lot ? stock : 0);
+}
+
+std::set<DMA> bills_for(u16 dbcur, DMA stock)
+{
+    std::set<DMA> bills;
+    under_names(dbcur, stock, [&](DMA name, DMA lot) {
+        for (const DMA bill : Walk(dbcur, gbl->piix6[dbcur], name, lot)) bills.insert(bill);
+    });
+    return bills;
+}
+
+static std::set<DMA> receivers_into(u16 dbcur, DMA stock)
+{
+    std::set<DMA> receivers;
+    under_names(dbcur, stock, [&](DMA name, DMA lot) {
+        for (const DMA one : lot ? Walk(dbcur, gbl->procix7[dbcur], name, lot) : Walk(dbcur, gbl->procix8[dbcur], name))
+            receivers.insert(one);
+    });
+    return receivers;
 }
 
 Deliveries::Deliveries(u16 dbcur, DMA stock, DMA typed, std::span<const Waiting> naming) : dbcur_(dbcur), stock_(stock)
 {
-    for (const DMA address : received(dbcur, stock)) {
+    std::set<DMA> documents = bills_for(dbcur, stock);
+    documents.merge(receivers_into(dbcur, stock));
+    for (const DMA address : documents) {
         const Record document(address == typed ? nullptr : rcred(dbcur, address));
         if (!document) continue;
         if (document->MMD_RCD->RCD_fl != ps::file)

@@ -75,8 +75,8 @@ struct Delivery {  // receivers and bills that belong together: the bills name t
 
 std::set<DMA> receivers_on(u16 dbcur, const std::string& numbers);  // "R8001, R8002", as a line of a bill names them
 std::set<DMA> history_of(u16 dbcur, DMA stock);                     // documents that brought it, or told what it costs
-// Receivers into a lot, and the bills for what they have brought: among years of other documents both are few.
-std::set<DMA> received(u16 dbcur, DMA stock, bool bills_alone = false);
+// Bills for what receivers have brought into a lot: among years of other documents they are few.
+std::set<DMA> bills_for(u16 dbcur, DMA stock);
 bool is_like(i64 quantity, i64 other);  // one bag of so many may be missing
 bool is_same(i64 quantity, i64 other);  // weighed on two scales
 // Bags that nobody had ordered may be anybody's, or have no bill at all: only just as many, within two months, are the same.

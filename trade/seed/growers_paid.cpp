@@ -233,7 +233,7 @@ HadOn::HadOn(u16 dbcur, MMD* contract) : HadOn(statements_on(dbcur, contract))
                                                                   .cents = sum(load.done.worth)});
     for (auto& [lot, own] : lots) {
         own.growers = growers_on(contract);
-        if (received(dbcur, lot, true).empty())
+        if (bills_for(dbcur, lot).empty())
             add(own, address);
         else
             for (const Delivery& its : Deliveries(dbcur, lot).all) add(its, address);

@@ -35,7 +35,7 @@ protected:
         fdput(invoice, bought.package, n, package);
         SeedMove move;
         move.seed = {variety, lot};
-        move.quantity = s8btd(rshift(quantity, 4));
+        move.quantity = fixed_point(quantity, 4);
         move.measure = {'L', package};
         move.posted = cents;
         return move;
