@@ -14,7 +14,7 @@ namespace
 
 constexpr u32 records = 1'000'000;
 const std::filesystem::path folder = std::filesystem::temp_directory_path() / "data_bench";
-const std::filesystem::path path = folder / "BENCH.APL";
+const std::filesystem::path path = folder / "BENCH.APL", floor_path = folder / "FLOOR.APL";
 u16 db;
 std::vector<DMA> names;
 
@@ -55,6 +55,7 @@ bool open_company()
         }
         krt_commit();
         dbcls(&db);
+        std::filesystem::copy_file(path, floor_path);
     }
     if (!dbopn(name.c_str(), &db)) return false;
     set_thread_dbcur(db);
@@ -65,14 +66,15 @@ bool open_company()
 
 // ---- The floor
 
+// On a copy of its own, where SQLite brings what was written into the file as it does by itself.
 struct Floor {
     sqlite3* file = nullptr;
     sqlite3_stmt *read, *step, *search, *insert, *update, *add, *remove, *post, *balance, *stretch, *begin, *commit;
     Floor()
     {
-        sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+        sqlite3_open_v2(floor_path.c_str(), &file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
         sqlite3_busy_timeout(file, 30000);
-        run("pragma cache_size = -8000; pragma synchronous = full; pragma wal_autocheckpoint = 0");
+        run("pragma cache_size = -8000; pragma synchronous = full");
         read = make("select file, version, image from record where address = ?");
         step = make("select key, address from entry where ix = ? and (key, address) > (?, ?) order by key, address");
         search = make("select key, address from entry where ix = ? and key >= ? order by key, address limit 1");
@@ -373,8 +375,8 @@ BENCHMARK(step_bare)->Repetitions(25)->MinTime(0.05);
 BENCHMARK(step_ours)->Repetitions(25)->MinTime(0.05);
 BENCHMARK(search_bare)->Repetitions(25)->MinTime(0.05);
 BENCHMARK(search_ours)->Repetitions(25)->MinTime(0.05);
-BENCHMARK(file_bare)->Repetitions(25)->MinTime(0.05)->UseRealTime();
-BENCHMARK(file_ours)->Repetitions(25)->MinTime(0.05)->UseRealTime();
+BENCHMARK(file_bare)->Repetitions(50)->MinTime(0.05)->UseRealTime();
+BENCHMARK(file_ours)->Repetitions(50)->MinTime(0.05)->UseRealTime();
 
 int main(int argc, char** argv)
 {

@@ -256,8 +256,8 @@ static bool hold_log(sqlite3* file)
                         nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 
-// SQLite begins a log anew only when a commit finds all of it stored, which never happens while stations file without a
-// break. Whoever starts after a crash reads it whole, so one that has become too long is emptied.
+// SQLite begins a log anew only when a commit finds all of it stored. Else it grows, which costs the disk one more turn
+// with each filing, and whoever starts after a crash reads it whole.
 bool Database::store_log()
 {
     int pages = 0, stored = 0;
@@ -269,24 +269,24 @@ bool Database::store_log()
             if (all || !hold_log(keeper)) return;
             const int code = sqlite3_wal_checkpoint_v2(keeper, nullptr, how, &pages, &stored);
             if (stored >= 0) locks.count_stored_pages(u32(stored));
-            all = code == SQLITE_OK && pages == stored && pages < longest_log;
+            all = code == SQLITE_OK && pages == stored;
             if (all) locks.count_stored(commits);
         });
         return all || !stands;
     };
-    // Others have filed while it was stored, which is little. Once nothing is left the log begins anew: a file that grows
-    // costs the disk one more turn with each filing.
-    for (int turn = 0; turn < 3; ++turn)
+    // What others have filed meanwhile is little. To catch up with them a pass has to be quick, so the disk gets its work
+    // before.
+    sqlite3_file* file = nullptr;
+    sqlite3_file_control(keeper, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    for (int turn = 0; turn < 3; ++turn) {
         if (store(SQLITE_CHECKPOINT_PASSIVE)) return true;
+        if (file) file->pMethods->xSync(file, SQLITE_SYNC_NORMAL);
+    }
     const bool read_for_long = pages - stored >= long_log;
     if (pages < longest_log || read_for_long) return false;
-    // All others stand still meanwhile. So the disk gets its work before, and who reads is waited for so briefly that
-    // nobody notices.
-    sqlite3_file* file = nullptr;
-    if (sqlite3_file_control(keeper, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK)
-        file->pMethods->xSync(file, SQLITE_SYNC_NORMAL);
+    // Many stations that file without a break stand still for it. Who reads is waited for so briefly that nobody notices.
     sqlite3_busy_timeout(keeper, 100);
-    const bool all = store(SQLITE_CHECKPOINT_TRUNCATE);
+    const bool all = store(SQLITE_CHECKPOINT_RESTART);
     sqlite3_busy_timeout(keeper, patience_ms);
     return all;
 }

@@ -47,7 +47,7 @@ enum class Sql : u8 {  // statements, prepared once a connection
     count
 };
 
-constexpr int long_log = 1000;   // pages that are only in the log
+constexpr int long_log = 2000;   // pages that are only in the log
 constexpr u32 rows_at_once = 8;  // postings that one statement inserts
 
 // An open company file of this process.
