@@ -55,8 +55,8 @@ bool open_company()
         }
         krt_commit();
         dbcls(&db);
-        std::filesystem::copy_file(path, floor_path);
     }
+    if (!std::filesystem::exists(floor_path)) std::filesystem::copy_file(path, floor_path);
     if (!dbopn(name.c_str(), &db)) return false;
     set_thread_dbcur(db);
     for (DMA at = mlfirst(db, rec::name::file); at && names.size() < records; at = mlget(db, at)) names.push_back(at);

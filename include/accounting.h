@@ -6,6 +6,8 @@
 // without the closing 0 unless told otherwise.
 #pragma once
 #include <cstddef>
+#include <optional>
+#include <string>
 #include "types.h"
 #include "text.h"
 
@@ -218,6 +220,8 @@ u16 GetCropYear(u16 day, void* = nullptr, void* = nullptr);
 int CompareCropYearToDocYear(int year, DMA address, MMD* document, int line);  // 0: the same, or nobody can tell
 u16 InterpretShipdte(u16 flags, u16 document_date, uchar* text, u16* from, u16* to, ctext number);
 void CorrectSI(DMA invoice, u16 line, doubleint cost);
+// "Change purchase cost to 12.50": "No" asks for another one; Esc changes nothing.
+std::optional<i64> ask_new_cost(const std::string& what, i64 cost, const char* shown);
 void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost);
 
 // ---- seedfind: grower prices, from company settings; 0 = none

@@ -26,7 +26,7 @@ std::vector<DMA> invoices_of(u16 dbcur, DMA sales_order);  // the oldest first; 
 std::vector<DMA> bills_of(u16 dbcur, DMA purchase_order);  // so, too; and none of its truckers
 // What was ordered for these, and how much of that has gone.
 Record order_with(u16 dbcur, const std::vector<DMA>& sold);
-bool is_given_back(u16 dbcur, DMA bill);          // as a whole
+bool is_given_back(u16 dbcur, DMA bill);  // as a whole
 // The last delivery of a standing order at a nursery, which is billed as it is sent: the nursery's own paper comes later.
 // 0: it was not.
 DMA billed_when_sent(u16 dbcur, MMD* purchase_order);

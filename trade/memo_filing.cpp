@@ -107,6 +107,13 @@ Goods Memo::goods_at(u16 line) const
     return goods;
 }
 
+std::vector<Goods> Memo::goods_typed() const
+{
+    std::vector<Goods> lines;
+    for (u16 line = 1, last = rllin(nullptr, pmt.p_IN); line <= last; ++line) lines.push_back(goods_at(line));
+    return lines;
+}
+
 // What the invoice moved goes back: as many pieces to a keg, and the flowers that were in the bouquet.
 std::vector<Goods> Memo::goods_invoiced() const
 {

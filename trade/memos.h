@@ -119,6 +119,7 @@ protected:
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);
     Invoice credited() const;
+    std::vector<Goods> goods_typed() const;
     std::vector<Goods> goods_on_file() const;
     std::vector<Goods> goods_invoiced() const;
 

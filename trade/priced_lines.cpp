@@ -544,8 +544,8 @@ bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amo
     for (u16 line = 1; line <= last; ++line) {
         if (!decimals_in(text_of(quantity, line)) || m.block.sure) continue;
         const bool is_hay = on_screen(stack) && !is_blank(text_of(stack, line));  // its words say which, as "Alfalfa"
-        const bool says_more = !is_blank(text_of(item, line)) || (!is_blank(text_of(words, line)) && !is_hay) ||
-                               cents_at(amount, line);
+        const bool says_more =
+            !is_blank(text_of(item, line)) || (!is_blank(text_of(words, line)) && !is_hay) || cents_at(amount, line);
         if (says_more) continue;
         const std::string lacks = is_hay ? " has no price" : " has only a quantity";
         if (user_agrees(("?Line " + std::to_string(line) + lacks + " - file anyway").c_str())) continue;

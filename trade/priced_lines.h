@@ -116,7 +116,7 @@ protected:
     SalesTotals screen_totals();
     i64 tax_by_rate() const;               // on what stands on the lines
     bool copies_typed_tax(i64 tax) const;  // before the terms read that of the copy: it stays
-    bool refuses_parts_alone();  // of a kit of which none goes, and the user wants it otherwise
+    bool refuses_parts_alone();            // of a kit of which none goes, and the user wants it otherwise
 
     // The price column shows two or four decimals; all computing is done with four.
     UnitPrice price_at(u16 line) const;
@@ -141,7 +141,7 @@ protected:
     std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
     void tell_prices_stay(u16 line) const;
-    void follow_day(const std::string& before);                    // another one was typed: goods may be on sale then
+    void follow_day(const std::string& before);  // another one was typed: goods may be on sale then
     // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void tax_as_booked(u16 line, const std::function<void()>& book);  // to the account that was typed
@@ -184,9 +184,9 @@ protected:
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);
-    void drop_card_words();               // who buys the same again, or gives it back, has paid otherwise
-    void copy_line(u16 line);             // below it
-    void drop_lines();                    // all of them
+    void drop_card_words();    // who buys the same again, or gives it back, has paid otherwise
+    void copy_line(u16 line);  // below it
+    void drop_lines();         // all of them
     bool brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document = "order");
     void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
 
@@ -216,8 +216,8 @@ protected:
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     enum class Sold { more, less };
     virtual void give_back_as_paid(u16, MMD*, PriceAnswer&) const {}  // and as it was taxed
-    virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
-    enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
+    virtual bool is_agreed(u16, Sold) const { return false; }         // the price of an order stays, however many go
+    enum class Shared { as_usual, as_agreed };  // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.
     u16 share_out_category(u16 line, Shared terms = Shared::as_usual);
     // All that came from a quote, was ordered when there was none, or was never asked its price; but not what these have
@@ -237,8 +237,8 @@ private:
     std::vector<Member> shares_of(MMD* head, i64 wanted) const;
     void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
     i64 left_to_certificate(const Invoice& sale, DMA certificate) const;  // of what it has paid
-    const TornelSteps* client() const;                     // null: they cost what they cost everybody
-    bool are_priced_together() const { return client(); }  // by all that is sold of their group
+    const TornelSteps* client() const;                                    // null: they cost what they cost everybody
+    bool are_priced_together() const { return client(); }                 // by all that is sold of their group
     void take_part_prices();
     LineValues values_at(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);

@@ -357,8 +357,7 @@ i64 CardDesk::follow_sale(i64 total)
     const std::string words = card_authorized;
     for (u16 line = 1; line < open; ++line)
         if (const std::string text = text_in(nullptr, p_.p_DS, line); text.starts_with(words))
-            authorized =
-                fixed_point(text.substr(words.size(), text.find(' ', words.size()) - words.size()).c_str(), 2);
+            authorized = fixed_point(text.substr(words.size(), text.find(' ', words.size()) - words.size()).c_str(), 2);
     const bool says_how = own_.pos_mode && (own_.typed_on[p_.p_TE] || own_.record);
     const i64 otherwise = own_.paid + (says_how ? m_.till.handed_over() : 0);
     const i64 now = std::clamp<i64>(sold - otherwise, 0, authorized);

@@ -198,10 +198,10 @@ bool CustomerMemo::refuses()
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();
     if (!own_.is_debit && refuses_spent_credit(before)) return true;
-    std::vector<Goods> now;
-    for (u16 line = 1, last = rllin(nullptr, p_.p_IN); line <= last; ++line) now.push_back(goods_at(line));
+    const std::vector<Goods> now = goods_typed();
     // One that is corrected may be ahead of its sale. What it gave back to a certificate may be spent by now.
-    if (own_.record ? !before.empty() && !user_spends_again(before, now) : !user_moves_machines(now, " - file anyway")) {
+    if (own_.record ? !before.empty() && !user_spends_again(before, now)
+                    : !user_moves_machines(now, " - file anyway")) {
         pws->G_control |= GC_STAY;
         return true;
     }

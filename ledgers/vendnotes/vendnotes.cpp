@@ -140,10 +140,8 @@ bool VendorMemo::returns_anyway(const std::vector<Goods>& before, const std::vec
 bool VendorMemo::refuses()
 {
     if (Memo::refuses() || keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
-    std::vector<Goods> now;
-    for (u16 line = 1, last = lines(); line <= last; ++line) now.push_back(goods_at(line));
     const bool stands = block.record && has_effect();
-    if (returns_anyway(stands ? goods_on_file() : std::vector<Goods>(), now, " - file anyway")) return false;
+    if (returns_anyway(stands ? goods_on_file() : std::vector<Goods>(), goods_typed(), " - file anyway")) return false;
     pws->G_control |= GC_STAY;
     return true;
 }

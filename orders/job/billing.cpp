@@ -406,7 +406,8 @@ bool Job::keeps_amounts() const
         if (charge.is_rest && lists(charge.kind)) given_back -= std::min<i64>(charge.to_bill, 0);
     if (!given_back) return false;
     return !user_agrees(
-        ("?Lines that were lowered since they were billed give back " + spoken(given_back) + " - bill them so").c_str());
+        ("?Lines that were lowered since they were billed give back " + spoken(given_back) + " - bill them so")
+            .c_str());
 }
 
 // Who had billed 1,000.00 ahead, and bills all of the work in the end, asks his customer for both. What he has put on the
@@ -419,8 +420,7 @@ std::string Job::billed_beyond() const
         const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, n), gbl->sofile[dbcur]));
         if (order && !rllin(order, rec::item_so::billed_source)) ahead += cents_at(p_.p_BA, n);
     }
-    const i64 more =
-        std::min(ahead, cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0)));
+    const i64 more = std::min(ahead, cents_at(p_.p_AP, 0) - std::max(cents_at(p_.p_PL, 0), cents_at(p_.p_AC, 0)));
     if (more < rounding) return "";
     return "This job is billed " + spoken(more) +
            " more than it comes to.\rWhat was billed ahead isn't taken off by itself.";

@@ -99,11 +99,9 @@ GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which, const S
     return own;
 }
 
-// "No" asks for another one; Esc changes nothing.
-static std::optional<i64> agreed_cost(const char* what, i64 cost)
+std::optional<i64> ask_new_cost(const std::string& what, i64 cost, const char* shown)
 {
-    const std::string shown = reinterpret_cast<char*>(decimal(std::to_string(cost).c_str(), 4));
-    if (noyes(MSGF_BOX, (std::string("Change ") + what + " cost to " + shown).c_str()) & 0xFF) return cost;
+    if (noyes(MSGF_BOX, ("Change " + what + " cost to " + shown).c_str()) & 0xFF) return cost;
     uchar reply[40] = {};
     query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
     rmvwhite(reply);
@@ -130,7 +128,9 @@ void CorrectLot(DMA address, double new_cost)
     if (!priv_ok(8, 11, 4)) return;
     const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
     const bool has_lot = bool(Record(address ? rcredf(dbcur, address, gbl->lotfile[dbcur]) : nullptr));
-    const std::optional<i64> cost = agreed_cost(has_lot ? "lot" : "variety", std::llround(new_cost * 10000));
+    const i64 told = std::llround(new_cost * 10000);
+    const std::string shown = reinterpret_cast<char*>(decimal(std::to_string(told).c_str(), 4));
+    const std::optional<i64> cost = ask_new_cost(has_lot ? "lot" : "variety", told, shown.c_str());
     Record record;
     if (!cost || hold_seed(dbcur, address, record) != Held::yes) return;
     const Record before(rcalc(dbcur, record->MMD_RCD->RCD_fl));

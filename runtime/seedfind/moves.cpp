@@ -481,9 +481,10 @@ bool SeedStep::change(const Seed& seed, What what)
 {
     if (const auto known = lots_.find(seed.lot); known != lots_.end()) return what(known->second->moving);
     const DMA variety = seed.lot ? 0 : master_of(dbcur_, seed.variety);
-    const bool is_rest = variety && std::ranges::any_of(lots_, [variety](const auto& lot) {  // of what its lots have by now
-        return rlget(lot.second->record, rec::lot::variety, 1) == variety;
-    });
+    const bool is_rest =
+        variety && std::ranges::any_of(lots_, [variety](const auto& lot) {  // of what its lots have by now
+            return rlget(lot.second->record, rec::lot::variety, 1) == variety;
+        });
     if (is_rest && !write()) return false;
     Record record;
     const Held held = variety ? hold(dbcur_, variety, gbl->invfile[dbcur_], record)

@@ -19,17 +19,6 @@ namespace
 
 constexpr u16 event_corrected = 0x8001;  // in the audit log
 
-// "No" asks for another one; Esc changes nothing.
-std::optional<i64> agreed_cost(i64 cost)
-{
-    const std::string shown = trade::quantity_text(cost);
-    if (noyes(MSGF_BOX, ("Change purchase cost to " + shown).c_str()) & 0xFF) return cost;
-    uchar reply[40] = {};
-    query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
-    rmvwhite(reply);
-    return reply[0] ? std::optional<i64>(fixed_point(reply, 4)) : std::nullopt;
-}
-
 // It is told as one costs in the lot.
 UnitPrice cost_on_line(MMD* bill, u16 line, const Seed& seed, UnitPrice cost)
 {
@@ -105,7 +94,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const auto read = [=] { return Record(rcredf(dbcur, address, pi::file)); };
     if (const Record bill = read(); !may_correct(bill, bill ? entry_of(dbcur, bill) : Record(), line)) return;
     const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
-    const std::optional<i64> agreed = agreed_cost(new_cost);
+    const std::optional<i64> agreed = ask_new_cost("purchase", new_cost, trade::quantity_text(new_cost).c_str());
     if (!agreed) return;
     const auto corrected = [&](MMD* bill, MMD* entry) { return Corrected(bill, entry, line, UnitPrice(*agreed)); };
 
